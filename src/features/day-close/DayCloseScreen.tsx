@@ -9,6 +9,7 @@ import { TillFiscalOutletBanner } from '@/components/receipts/TillFiscalOutletBa
 import { ReportFrame } from '@/components/report/frame';
 import { MayOpenReport } from '@/components/report/MayOpenReport';
 import type { TillReportGate } from '@/components/report/use-till-report-gate';
+import { useUnsentCount } from '@/components/report/use-unsent-count';
 import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { businessDatesForPreset } from '@/lib/reports/business-range';
 import { periodOf } from '@/lib/reports/date-range-id';
@@ -51,7 +52,7 @@ function DayCloseReport({ gate }: { gate: TillReportGate }) {
         </View>
       }
       {...{ actions, exportMenu, reading, timezone }}
-      pendingSyncCount={day?.unsentCount}
+      pendingSyncCount={useUnsentCount(storeId)}
       syncMessage={day?.olderSales}
       lead={<TillFiscalOutletBanner />}
     >

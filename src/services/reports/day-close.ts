@@ -1,8 +1,6 @@
-import { withLocalDb } from '@/db';
 import { type Period, slicesOf } from '@/lib/reports/business-range';
 import { computeDayClose, salesOfBusinessDates } from '@/lib/reports/day-close/totals';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
-import { countUnsentRows } from '@/services/orders/report';
 import type { CommercialSaleRow } from './commercial-row';
 import { listCommercialSales } from './commercial-sales';
 import { loadMoneyIn } from './money-in';
@@ -31,7 +29,6 @@ export async function loadDayClose(storeId: string, period: Period, pace?: Pace)
     totals: computeDayClose({ sales, timezone, businessDates }),
     drawer: drawerCashOf(moneyIn),
     heldCents: moneyIn.heldCents,
-    unsentCount: await withLocalDb((db) => countUnsentRows(db, storeId)),
     olderSales,
   };
 }

@@ -1,6 +1,7 @@
 import type { KpiItem } from '@/components/charts';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { type ReportFiles, ReportFrame, type ReportFrameProps, useReportExport } from '@/components/report/frame';
+import { useUnsentCount } from '@/components/report/use-unsent-count';
 import { dayCloseDateLabel } from '@/lib/reports/day-close/print';
 import { REPORT_HUB_HREF } from '@/lib/reports/hub';
 import { reportPageHtml, type TextColumn } from '../text-columns';
@@ -28,6 +29,7 @@ export function SalesReportFrame<Row extends object>({
   const { id, title, gate, days, reading } = report;
   const { kpis, columns, rows } = frame;
   const goBack = useSafeBackHandler(REPORT_HUB_HREF);
+  const unsent = useUnsentCount(gate.storeId);
   const subtitle = [gate.storeName, days && dayCloseDateLabel(days.dates)].filter(Boolean).join(' · ');
   const exportMenu = useReportExport(
     { canExport: gate.canExport, denyExport: files?.onRefused ?? gate.denyExport },
@@ -66,7 +68,7 @@ export function SalesReportFrame<Row extends object>({
       reading={reading}
       refreshing={reading.isRefreshing}
       onRefresh={reading.retry}
-      pendingSyncCount={reading.data?.pendingSyncCount}
+      pendingSyncCount={unsent}
       syncMessage={reading.data?.olderSales}
       exportMenu={exportMenu ?? { items: [] }}
       emptyTitle="No sales in this period"

@@ -7,6 +7,7 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { useLeaveWhenRefused } from '@/components/report/use-till-report-gate';
+import { useUnsentCount } from '@/components/report/use-unsent-count';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
 import { reportCutNotice } from '@/lib/orders/report/window';
 import { reportExportService } from '@/services/documents/report-export-service';
@@ -54,6 +55,7 @@ async function exportReportCsv(report: OrderReport, csv: OrderReportFrameProps['
 export function OrderReportFrame({ report, csv, menuItems = [], chips, isWhole, children }: OrderReportFrameProps) {
   const { view, gate, filters, snapshot } = report;
   const goBack = useSafeBackHandler();
+  const unsent = useUnsentCount(gate.storeId);
   const [isFiltering, setIsFiltering] = useState(false);
   const [isExporting, setIsExporting] = useState(false);
 
@@ -78,7 +80,6 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, isWhole, 
     hasOwnStatuses,
     ...view.facets.map((key) => filters[key]?.length),
   ].filter(Boolean);
-  const unsent = snapshot.data?.pendingSyncCount;
   const cut = !isWhole && cutNoticeOf(report);
   const controls = (
     <FilterBar>

@@ -1,9 +1,9 @@
 import { Loaded } from '@/components/data';
+import { useOutboxData } from '@/components/data/use-outbox-data';
 import { EmptyState } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { SettingsPage } from '@/components/settings/SettingsPage';
 import { syncService } from '@/services/sync/outbox';
-import { useOutboxData } from '../use-outbox-data';
 import { useSyncAccess } from '../use-sync-access';
 import { SYNC_REVIEW_INTRO } from './explain';
 import { ReviewCard } from './ReviewCard';

@@ -1,4 +1,5 @@
 import { Loaded } from '@/components/data';
+import { useOutboxData } from '@/components/data/use-outbox-data';
 import { EmptyState } from '@/components/kit';
 import { LinkItem } from '@/components/kit/Links';
 import { Hint } from '@/components/kit/Words';
@@ -12,7 +13,6 @@ import { getPendingPullUserMessage, useSyncAttentionStore } from '@/stores/sync-
 import { HelpCard } from '../HelpCard';
 import { SectionCard } from '../SectionCard';
 import { UploadsCard } from '../UploadsCard';
-import { useOutboxData } from '../use-outbox-data';
 import { useSyncAccess } from '../use-sync-access';
 import { BackupCard } from './BackupCard';
 import { DownloadsCard } from './DownloadsCard';

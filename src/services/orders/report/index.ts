@@ -86,7 +86,6 @@ async function getSnapshot(query: OrderReportQuery) {
     institutions: [...new Set(orders.flatMap((order) => order.institutionName || []))].sort((a, b) =>
       a.localeCompare(b),
     ),
-    pendingSyncCount: await withLocalDb((db) => countUnsentRows(db, query.storeId)),
     lastUpdatedAt: orders.reduce((last, { updatedAt }) => (updatedAt > last ? updatedAt : last), '') || null,
     statusCounts: Object.fromEntries(ORDER_REPORT_STATUS_OPTIONS.map(({ key }) => [key, countOf(key)])),
     isCutByRows: found.length > maxRows,

@@ -1,7 +1,5 @@
-import { withLocalDb } from '@/db';
 import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { listBusinessDates, tillBusinessRange } from '@/lib/reports/business-range';
-import { countUnsentRows } from '@/services/orders/report';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { loadTillHistoryBounds } from '../commercial-sales';
 import { readOlderSalesNotice } from '../older-sales';
@@ -34,7 +32,6 @@ export async function loadSalesReport<Figures>(
   return {
     days,
     figures: await load(days),
-    pendingSyncCount: await withLocalDb((db) => countUnsentRows(db, storeId)),
     olderSales: await readOlderSalesNotice(storeId, startIso, timezone),
   };
 }

@@ -1,5 +1,5 @@
-import { useReading } from '@/components/data/use-reading';
 import { syncEvents } from '@/stores/sync-events';
+import { useReading } from './use-reading';
 
 /** As `useLocalData`, for what follows the outbox and the sync cycles. */
 export const useOutboxData = <T>(key: string | null, read: () => Promise<T>) =>
