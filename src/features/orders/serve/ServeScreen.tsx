@@ -55,7 +55,9 @@ export function ServeScreen() {
           masterStyle={isBeside ? null : styles.whole}
         />
       </View>
-      {serving.dialog ? <TicketDialog {...serving.dialog} viewer={viewer} onClose={serving.closeDialog} /> : null}
+      {serving.dialog ? (
+        <TicketDialog {...serving.dialog} viewer={viewer} onClose={serving.closeDialog} onPaid={serving.closePaid} />
+      ) : null}
     </ReportScreenLayout>
   );
 }

@@ -16,17 +16,21 @@ interface TicketDialogProps {
   ticket: FulfilmentTicket;
   viewer: OrdersViewer;
   onClose(): void;
+  /** Closes it as well. */
+  onPaid(): void;
 }
 
-export function TicketDialog({ kind, ticket, viewer, onClose }: TicketDialogProps) {
+export function TicketDialog({ kind, ticket, viewer, onClose, onPaid }: TicketDialogProps) {
   const { id: saleId, storeId } = ticket;
   const cheque = useLocalData(kind === 'cheque' ? saleId : null, [], () =>
     resolvePendingChequeCreditTransactionIdForSale(saleId),
   );
-  const closeAnd = (step: () => void) => () => {
-    onClose();
-    step();
-  };
+  const closeAnd =
+    (step: () => void, close = onClose) =>
+    () => {
+      close();
+      step();
+    };
   if (kind === 'cheque') return <ChequeSheet chequeId={cheque.data ?? null} onlyBankSteps onClose={onClose} />;
   if (kind === 'undo') {
     const onTimeline = closeAnd(() => openOrderTimeline(saleId, storeId));
@@ -47,7 +51,7 @@ export function TicketDialog({ kind, ticket, viewer, onClose }: TicketDialogProp
       customerId={ticket.customerId}
       customerPhone={ticket.customerPhone}
       isNamedCustomer={ticket.customerId !== null && !isWalkInCustomerName(ticket.customerName)}
-      onPaid={closeAnd(() => showSuccessToast(MOMO_PAID_TEXT))}
+      onPaid={closeAnd(() => showSuccessToast(MOMO_PAID_TEXT), onPaid)}
       onCancel={onClose}
     />
   );

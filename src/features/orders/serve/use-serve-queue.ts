@@ -6,6 +6,7 @@ import { parseStage } from '@/lib/orders/fulfillment-stages';
 import { fulfilmentQueueIncludeUnassigned } from '@/lib/orders/list-scope';
 import { maySeeOrder } from '@/lib/orders/queue/filters';
 import { buildTicket } from '@/lib/orders/tickets/build';
+import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import { canOpenAsTicket, pickSelectedTicketId } from '@/lib/orders/tickets/queue';
 import type { FulfilmentTicket, TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
@@ -66,8 +67,10 @@ export function useServeQueue(orders: OrdersViewer, focusSaleId: string | null, 
 
   async function run(ticketId: string, command: TicketCommand) {
     const result = await applyTicketCommand({ ticketId, storeId, command, viewer });
-    if (result.status === 'applied' && (command.type === 'complete' || !result.ticket)) setFinishedId(ticketId);
-    if (result.ticket) setAnswered({ ticket: result.ticket, over: reading.data });
+    const { ticket } = result;
+    const isDone = command.type === 'complete' || !ticket || !(ticket.next || outstandingCentsOf(ticket.money));
+    if (result.status === 'applied' && isDone) setFinishedId(ticketId);
+    if (ticket) setAnswered({ ticket, over: reading.data });
     return result;
   }
 

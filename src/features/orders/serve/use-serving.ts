@@ -88,10 +88,15 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
 
   function closeDialog() {
     const id = dialog?.ticket.id;
-    if (id && dialog.kind === 'undo' && !queue.tickets.some((ticket) => ticket.id === id)) queue.letGo(id);
+    if (id && dialog.kind !== 'wallet' && !queue.tickets.some((ticket) => ticket.id === id)) queue.letGo(id);
     setDialog(null);
   }
-  return { on, dialog, closeDialog };
+  /** The customer's phone has paid. Nothing else is left to do for what was delivered. */
+  function closePaid() {
+    if (dialog?.ticket.stage === 'delivered') queue.letGo(dialog.ticket.id);
+    setDialog(null);
+  }
+  return { on, dialog, closeDialog, closePaid };
 }
 
 export type Serving = ReturnType<ReturnType<typeof useServing>['on']>;
