@@ -1,13 +1,20 @@
 import { useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData, useServerData } from '@/components/data';
+import { useBusinessToday } from '@/components/dates/use-business-today';
 import { customerPurchaseHeaderStats } from '@/lib/customers/purchases';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
-import { ALL_HISTORY, buildCustomerStatement } from '@/lib/receivables/statement';
+import {
+  ALL_HISTORY,
+  buildCustomerStatement,
+  statementDatePreset,
+  statementTimeZone,
+} from '@/lib/receivables/statement';
 import type { CustomerPage } from '@/services/customers/page';
 import { fetchStatementRefunds, withServerRefunds } from '@/services/receivables/statement';
 import { readOlderSalesNotice } from '@/services/reports/older-sales';
 import { CUSTOMER_HISTORY_TABLES, loadCustomerHistory } from '@/services/sales/records/customer-history';
+import type { ChosenPeriod } from '../statement/PeriodPicker';
 
 /** Who buys at the counter without a name has no account, and as many purchases as the outlet has sales. */
 export const hasAccountHistory = ({ mode, customer }: CustomerPage) => mode === 'normal' && !isWalkInCustomer(customer);
@@ -24,7 +31,10 @@ export function useAccountHistory(page: CustomerPage, storeId: string, userId: s
   }));
   const saleIds = local.data?.purchases.map(({ id }) => id);
   const refunds = useServerData(saleIds ? key : null, (signal) => fetchStatementRefunds(of, saleIds ?? [], signal));
-  const [period, setPeriod] = useState(ALL_HISTORY);
+  const [chosen, setPeriod] = useState<ChosenPeriod>(ALL_HISTORY);
+  // The page may stand open overnight.
+  const today = useBusinessToday(statementTimeZone(timeZone));
+  const period = chosen.preset ? { ...chosen, ...statementDatePreset(chosen.preset, today) } : chosen;
 
   const sources = local.data && withServerRefunds(local.data.sources, refunds.data ?? []);
   const whole = sources && buildCustomerStatement(sources, { currency, timeZone });
