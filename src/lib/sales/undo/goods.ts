@@ -46,7 +46,8 @@ const undoValueCents = (line: UndoSaleLine, quantity: number, currencyCode?: str
 export function paidUndoCents(line: UndoSaleLine, quantity: number, sale: UndoSaleInput): number {
   const value = undoValueCents(line, quantity, sale.currencyCode);
   const paid = wholeCents(sale.amountPaidCents) + wholeCents(sale.storeCreditCents);
-  return sale.totalCents > 0 ? nextShareCents(value, sale.totalCents, 0, paid, sale.currencyCode) : value;
+  const asked = wholeCents(sale.totalCents - sale.shortSupplyCents);
+  return asked > 0 ? nextShareCents(value, asked, 0, paid, sale.currencyCode) : value;
 }
 
 export const sellableUndoPlaces = (places: readonly UndoPlace[]): UndoPlace[] =>

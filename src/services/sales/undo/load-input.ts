@@ -79,7 +79,6 @@ export async function readUndoSale(
     cashierId: detail.cashierId,
     currencyCode,
     totalCents: detail.totalCents,
-    amountPaidCents: detail.amountPaidCents,
     buyerPaid: detail.buyerPaid,
     soldAt: detail.createdAt,
     fullyReturned: detail.paymentStatus === 'refunded' && detail.items.every((item) => item.returnedQuantity === 0),
@@ -195,13 +194,14 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const neverAskedCents = isCod ? detail.unpaidShortSupplyCents : Math.min(missingCents, neverPaidCents);
   const offAccountCents = isCod ? missingCents : 0;
   const shortSupplyCents = isOnAccount ? offAccountCents : paidForMissing ? 0 : neverAskedCents;
-  const paidCents = totalCents - shortSupplyCents - debtCents - earlier.offDebtCents - creditCents;
+  // The sale itself hears of a payment on its account from the server alone.
+  const paidCents = wholeCents(totalCents - shortSupplyCents - debtCents - earlier.offDebtCents - creditCents);
 
   const couponCents = wholeCents(metadata.couponCents ?? metadata.coupon_cents ?? metadata.coupon_discount_cents);
   const split = resolveCashChequeSplit({ payment_method: paymentMethod, total_amount_cents: totalCents, metadata });
   const tenders = tendersForUndo({
     paymentMethod,
-    amountPaidCents,
+    amountPaidCents: paidCents,
     chequeRows: await loadSaleChequeLedgerRows(id, db),
     splitCashCents: split?.cashCents ?? 0,
     couponCents,
@@ -209,6 +209,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const isInEscrow = ['in_escrow', 'held', 'held_in_escrow'].includes(wordOf(detail.storeFundsState));
   return {
     isWalkIn,
+    amountPaidCents: paidCents,
     storeCreditCents: creditCents,
     debtCents,
     shortSupplyCents,

@@ -209,6 +209,17 @@ it('goes on while others sell, with the cash that the person saw', async () => {
   await expect(postUndoSale(storeId, late)).rejects.toThrow('sale changed');
 });
 
+it('goes on once a part payment that was taken without a line has been sent', async () => {
+  const saleId = await sell(cocoaFor(10_000, 'on_account'));
+  await runSyncCycle('manual');
+  await recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents: 4000, type: 'payment' });
+  const sale = await open(saleId);
+  expect(undoStep2(sale, tins(sale, 1)).items[0]?.paidValueCents).toBe(2000);
+  await runSyncCycle('manual');
+  await postUndoSale(storeId, { undoId: newId(), sale, answers: tins(sale, 1), approval: MANAGER });
+  expect(await readDebts()).toEqual([1000]);
+});
+
 it.each([
   { by: 'somebody at the counter', actorId: cashier.id, at: TINY.floorId },
   { by: 'their rep', actorId: TINY.rep.id, at: 'van' },
