@@ -28,7 +28,7 @@ function useStill<T>(now: T, isCovered: boolean): T {
   return shown;
 }
 
-/** Receipts don't pile up unseen. A dismissal holds until the situation changes. */
+/** Receipts don't pile up unseen. A dismissal holds until the situation changes: the same one may come again. */
 export function PrinterAttentionBanner({ isCovered }: { isCovered: boolean }) {
   const till = useTillPrinter();
   const { printer, connected } = till;
@@ -36,6 +36,7 @@ export function PrinterAttentionBanner({ isCovered }: { isCovered: boolean }) {
   const [isReconnecting, setIsReconnecting] = useState(false);
   const isOffline = useHasLasted(printer !== null && !connected);
   const waiting = useStill(isOffline || till.waiting > 0 ? till.waiting : null, isCovered);
+  if (waiting === null && dismissed !== null) setDismissed(null);
   if (!printer || waiting === null) return null;
 
   const { name } = printer;
