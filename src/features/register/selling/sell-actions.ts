@@ -108,8 +108,15 @@ function passesStock(product: RegisterProduct, unit: Unit, added: number): boole
   return true;
 }
 
-/** What is handed over at a tap or a scan: a whole one, even of what is sold in parts. */
-const wholeOne = (unit: Unit): number => Math.min(1, getMaxSellQuantity(unit) ?? 1);
+/** What is handed over at a tap or a scan: a whole one, even of what is sold in parts, or the last part on a van. */
+function oneOf(product: RegisterProduct, unit: Unit): number {
+  const one = Math.min(1, getMaxSellQuantity(unit) ?? 1);
+  const { items } = cart();
+  const most = lineStockMaximum(items, product, unit);
+  const line = lineOfUnit(items, product, unit);
+  const left = roundSellQuantity((most ?? 0) - (line?.quantity ?? 0));
+  return left > 0 && (line || left >= getMinSellQuantity(unit)) ? Math.min(one, left) : one;
+}
 
 function stepDown(line: CartLine | undefined): void {
   if (!line) return;
@@ -176,7 +183,7 @@ export function createSellActions(blockMessage: string | null, open: (dialog: Se
   /** Goods from the scale or the measure are asked for how much is added. */
   function sellUnit(product: RegisterProduct, unit: Unit): void {
     if (unit?.is_fractional && isMeasureUnit(unit)) open({ kind: 'quantity', product, unit, adds: true });
-    else stepUp(product, unit, wholeOne(unit));
+    else stepUp(product, unit, oneOf(product, unit));
   }
 
   return {
@@ -193,7 +200,7 @@ export function createSellActions(blockMessage: string | null, open: (dialog: Se
     /** No dialog: it would swallow the next scan. Gives whether the cart took it. */
     scan(product: RegisterProduct): boolean {
       const unit = defaultUnit(product);
-      return stepUp(product, unit, wholeOne(unit));
+      return stepUp(product, unit, oneOf(product, unit));
     },
 
     editQuantity: (asked: RegisterProduct) =>

@@ -41,6 +41,15 @@ describe('stock', () => {
     expect(said).toEqual(['Milk is out of stock.', 'Only 10 of Milk available.']);
   });
 
+  it.each(['tap', 'scan'] as const)('of a van is sold to the last half carton by %s', (by) => {
+    visit();
+    const carton = unitOf('carton', 1, { is_fractional: true });
+    const cartons = productOf('Milk', { sell_options: [carton], stock_quantity: 1.5 });
+    for (let time = 0; time < 3; time++) till()[by](cartons);
+    expect(lines()).toEqual(['1.5 Milk:carton']);
+    expect(said).toEqual(['Only 1.5 of Milk available.']);
+  });
+
   it('lets a till sell past it, with one warning', () => {
     for (let tap = 0; tap < 5; tap++) till().tap(soap);
     expect(lines()).toEqual(['5 Soap:piece']);
