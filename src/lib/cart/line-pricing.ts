@@ -4,6 +4,7 @@ import { resolvePosUnitPriceCents, tierPriceCents } from '@/lib/pricing/unit-pri
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import type { AgreedPriceApproval, CartLine, PartnerPricing } from './records';
 import { getMinSellQuantity } from './sell-quantity';
+import { isMeasureUnit } from './unit-quantity';
 
 const NO_LONGER_SOLD_REASON = 'No longer sold here';
 
@@ -92,8 +93,10 @@ const UNIT_RULES = [
   'tax_exempt',
 ] as const satisfies readonly (keyof ReturnType<typeof unitRulesOf>)[];
 
+/** "1.2" of something says little without its "kg". */
 function needsNaming(product: CatalogProduct, option: SellOption): boolean {
   return (
+    isMeasureUnit(option) ||
     (product.sell_options?.length ?? 0) > 1 ||
     (Boolean(product.base_uom_id) && option.uom_id !== product.base_uom_id) ||
     (option.conversion_factor ?? 1) !== 1 ||
