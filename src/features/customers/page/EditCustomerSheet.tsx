@@ -4,6 +4,7 @@ import { usePinTownWarning } from '@/components/customers/use-pin-town-warning';
 import { useServerData } from '@/components/data';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { usePlace } from '@/components/place';
@@ -25,7 +26,7 @@ import {
   missingRequiredCustomerPin,
   optionalCustomerCoordinates,
 } from '@/lib/customers/pin';
-import { changesSince } from '@/lib/values/changes';
+import { changesSince, isSame } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { type Customer, customerService } from '@/services/customers';
 import { fetchDepartments, fetchInstitutions } from '@/services/customers/institutions';
@@ -82,6 +83,11 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
     onChangeText: (text: string) => change({ [field]: text }),
   });
 
+  async function close() {
+    const isTyped = !isSame([form, pin], [opened, openedPin]);
+    if (busy !== 'save' && (!isTyped || (await askToDrop('These details aren’t saved yet.')))) onClose();
+  }
+
   async function capturePin() {
     setBusy('pin');
     const fix = await captureCurrentCoordinates().catch((error: unknown) => {
@@ -131,7 +137,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
 
   const footer = <Button title="Save" loading={busy === 'save'} disabled={busy === 'pin'} onPress={save} />;
   return (
-    <Sheet visible scroll title="Edit customer" onClose={onClose} footer={footer}>
+    <Sheet visible scroll title="Edit customer" onClose={close} footer={footer}>
       <View style={layout.stack}>
         <TextField label="Name" {...bound('name')} />
         <TextField label="Phone" inputMode="tel" {...bound('phone')} />
