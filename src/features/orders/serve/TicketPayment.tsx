@@ -3,7 +3,12 @@ import { Banner, Button, FilterChip } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { FigureRow } from '@/components/payments/FigureRow';
-import { isOnAccountMoney, isWaitingOnCheque, unsuppliedMoneyText } from '@/lib/orders/tickets/money';
+import {
+  isOnAccountMoney,
+  isWaitingOnCheque,
+  outstandingCentsOf,
+  unsuppliedMoneyText,
+} from '@/lib/orders/tickets/money';
 import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE, deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
 import type { Serving } from './use-serving';
 import { servePaidByMethodLabel } from './wording';
@@ -17,6 +22,7 @@ export function TicketPayment({ serving }: { serving: Serving }) {
   const { ticket, money } = serving;
   const { totalCents, shortSupplyCents, deliveryFeeCents } = ticket.charges;
   const isSettled = ticket.money.kind === 'settled';
+  const goneCents = totalCents - shortSupplyCents - outstandingCentsOf(ticket.money) - ticket.waitingChequeCents;
   const toTake = isWaitingOnCheque(ticket) ? 'Payment' : 'Take payment';
   const title = isSettled ? 'Paid' : isOnAccountMoney(ticket.money) ? 'Ordered on account' : toTake;
   return (
@@ -26,6 +32,7 @@ export function TicketPayment({ serving }: { serving: Serving }) {
       </OrderText>
       <FigureRow label="Order total" figure={money(totalCents)} />
       {shortSupplyCents > 0 ? <FigureRow label="Not supplied" figure={`−${money(shortSupplyCents)}`} /> : null}
+      {!isSettled && goneCents > 0 ? <FigureRow label="Paid or returned" figure={`−${money(goneCents)}`} /> : null}
       {deliveryFeeCents > 0 ? <OrderText as="note">{deliveryFeeText(money(deliveryFeeCents))}</OrderText> : null}
       {isSettled ? (
         <FigureRow label="Paid by" figure={servePaidByMethodLabel(ticket)} />
