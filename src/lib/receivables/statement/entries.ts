@@ -5,6 +5,7 @@ import { chequeLabel } from '@/lib/receipts/payment-labels';
 import { isPaymentRow } from '@/lib/receivables/credit-balance';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { COD_SHORT_SUPPLY_NOTE } from '@/lib/sales/cod';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { isOriginalSaleCharge, isStoreCreditAppliedDebit, storeCreditLinkedCents } from '@/lib/sales/sale-charge';
 import { CANCEL_REFUND_NOTE_PREFIX, isVoidReversalNote, RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
@@ -145,6 +146,7 @@ function nameOf(row: LedgerRow, restricted: boolean): Pick<StatementEntry, 'kind
   }
   if (row.notes?.startsWith(CANCEL_REFUND_NOTE_PREFIX)) return { kind: 'refund', title: 'Refund paid' };
   if (isVoidReversalNote(row.notes)) return { kind: 'adjustment', title: 'Sale voided', remark: '' };
+  if (row.notes === COD_SHORT_SUPPLY_NOTE) return { kind: 'adjustment', title: 'Short supplied', remark: '' };
   if (isChangeDepositedToStoreCredit(row)) return { kind: 'payment', title: 'Change kept as store credit', remark: '' };
   if (row.notes?.startsWith(DEBT_CLEARED_NOTE_PREFIX)) {
     return { kind: 'payment', title: 'Payment', remark: 'Paid at the till toward earlier debts' };
