@@ -76,6 +76,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  // Six words side by side on a phone.
-  label: { fontSize: 10, textAlign: 'center', width: '120%' },
+  // Six words side by side on a phone. In a browser a text with a number of lines is no wider than its place by itself.
+  label: { fontSize: 10, textAlign: 'center', width: '120%', maxWidth: '120%' },
 });
