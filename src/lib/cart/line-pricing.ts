@@ -57,6 +57,7 @@ export function newCartLine(
     selected_uom_name: named?.uom_name ?? null,
     selected_uom_abbreviation: named?.uom_abbreviation ?? null,
     selected_uom_label: named?.display_name || named?.uom_name || null,
+    measure: isMeasureUnit(sellOption) ? sellOption?.uom_abbreviation : null,
     price_source: bookPrice === null ? 'public' : 'price_book',
     public_unit_price_cents: publicPrice,
     public_base_unit_price_cents: base.unitPriceCents,
@@ -93,10 +94,8 @@ const UNIT_RULES = [
   'tax_exempt',
 ] as const satisfies readonly (keyof ReturnType<typeof unitRulesOf>)[];
 
-/** "1.2" of something says little without its "kg". */
 function needsNaming(product: CatalogProduct, option: SellOption): boolean {
   return (
-    isMeasureUnit(option) ||
     (product.sell_options?.length ?? 0) > 1 ||
     (Boolean(product.base_uom_id) && option.uom_id !== product.base_uom_id) ||
     (option.conversion_factor ?? 1) !== 1 ||

@@ -24,6 +24,8 @@ export interface CartLine {
   selected_uom_name: string | null;
   selected_uom_abbreviation: string | null;
   selected_uom_label: string | null;
+  /** For the receipt, where "1.2" says little without its "kg". Not stored with the sale. */
+  measure?: string | null;
   price_source: PriceSource;
   /** Without book or agreement, at the line's quantity. */
   public_unit_price_cents: number;

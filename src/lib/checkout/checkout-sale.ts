@@ -161,7 +161,10 @@ export function completedSale(sale: CheckoutSale, tendered: Tendered, completedA
     payment_method: tendered.method,
     payment_reference: tendered.reference,
     status: tendered.status ?? 'completed',
-    items: sale.items,
+    items: sale.items.map((item) => ({
+      ...item,
+      selected_uom_abbreviation: item.selected_uom_abbreviation ?? item.measure,
+    })),
     synced: false,
     customer_email: tendered.email || sale.customer?.email || undefined,
     customer_phone: tendered.phone || sale.customer?.phone || undefined,

@@ -38,6 +38,7 @@ export function toTransactionItem(
     selected_uom_id: line.selected_uom_id,
     selected_uom_name: line.selected_uom_name,
     selected_uom_abbreviation: line.selected_uom_abbreviation,
+    measure: line.measure,
     unit_price_cents: line.price_cents,
     subtotal_cents: subtotalCents,
     tax_cents: inside.taxAmount,

@@ -1,3 +1,4 @@
+import { isMeasureUnit } from '@/lib/cart/unit-quantity';
 import { filledText, numberOr, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { wholeCents } from './cents';
@@ -238,6 +239,8 @@ export interface SaleItemRow {
   selected_uom_id: Text;
   selected_uom_name: Text;
   selected_uom_abbreviation: Text;
+  uom_type?: Text;
+  uom_abbreviation?: Text;
   unit_price_cents: Count;
   subtotal_cents: Count;
   tax_cents: Count;
@@ -267,7 +270,9 @@ export function mapItemRow(row: SaleItemRow) {
     baseQuantity: numberOr(row.base_quantity ?? selectedQuantity * conversionFactor, 0) || selectedQuantity,
     selectedUomId: row.selected_uom_id,
     selectedUomName: row.selected_uom_name,
-    selectedUomAbbreviation: row.selected_uom_abbreviation,
+    // The till names a unit only where there is a choice, but "1.2" says little without its "kg".
+    selectedUomAbbreviation:
+      row.selected_uom_abbreviation ?? (isMeasureUnit(row) ? (row.uom_abbreviation ?? null) : null),
     isFractional: Boolean(metadata?.is_fractional ?? metadata?.isFractional),
     minSellQuantity: minimum ?? null,
     unitPriceCents: row.unit_price_cents ?? 0,

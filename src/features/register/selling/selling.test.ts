@@ -100,11 +100,6 @@ it.each([
   expect(ways.map((ring) => [ring(), cart().items[0]?.quantity].at(-1))).toEqual(quantities);
 });
 
-it('names the kilogram of what is sold in nothing else, for the receipt', () => {
-  till().addSellUnit(productOf('Rice', { base_uom_id: 'kg', sell_options: [kilo] }), kilo, 1.2);
-  expect(cart().items).toMatchObject([{ quantity: 1.2, selected_uom_name: 'kg' }]);
-});
-
 it('sells at the price of now from a dialog that stood open', () => {
   const dearer = { ...soap, sell_options: [{ ...piece, sell_price_cents: 120 }] };
   const dialog = upToDate({ kind: 'quantity', product: soap, unit: piece }, [milk, dearer]);

@@ -1,7 +1,9 @@
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { withLocalDb } from '@/db';
 import { NO_SELLING_JOB } from '@/lib/access/may-sell';
+import { newCartLine } from '@/lib/cart/line-pricing';
 import type { CartLine } from '@/lib/cart/records';
+import type { CatalogProduct } from '@/lib/catalog/product';
 import { type CashTenderResult, previewCash } from '@/lib/checkout/cash-tender';
 import type { CheckoutSale } from '@/lib/checkout/checkout-sale';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
@@ -24,6 +26,7 @@ import { TINY } from '../../../../server/testing';
 import { captureDeliverySaleStock } from '../delivery-stock';
 import { clearCache } from '../online-payments';
 import { followUpCharges } from '../online-payments/under-way';
+import { getSaleDetail } from '../records/sale-records';
 import { pauseLiveTill } from '../till/till-session';
 import { type Ask, previewPosCouponTotals, type Tender, takeTender } from '.';
 import { approveWithPasscode, listPriceApprovers } from './agreed-prices';
@@ -83,6 +86,34 @@ function cash(sale: CheckoutSale, cents: number, more = {}): Tender {
   };
   return { method: 'cash', cash: { ...previewCash({ ...sale, ...account, formatMoney: String }, cents), ...more } };
 }
+
+it('says “kg” of what was weighed, on the receipt and when it is looked up, and stores no name that goes without saying', async () => {
+  const kilo = { id: newId(), name: 'Kilogram', abbreviation: 'kg', type: 'weight', is_active: true };
+  server().store.change({}, (write) => write.put('global_units', kilo));
+  const option = {
+    uom_id: kilo.id,
+    uom_name: kilo.name,
+    uom_abbreviation: 'kg',
+    uom_type: kilo.type,
+    sell_price_cents: 4500,
+  };
+  const rice = {
+    ...COCOA,
+    base_uom_id: kilo.id,
+    price_cents: 4500,
+    sell_options: [option],
+  } as unknown as CatalogProduct;
+  const line = newCartLine(rice, rice.sell_options?.[0] ?? null, null);
+  const tax = { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true };
+  const sale = await saleTo(0, { items: [toTransactionItem(line, tax, null, 'GHS')], chargeCents: 4500 });
+  const named = { items: [{ selected_uom_abbreviation: 'kg' }] };
+  const outcome = await takeTender(sale, cash(sale, 4500), says(true));
+  expect(outcome).toMatchObject({ sale: named });
+  const [stored] = await readRows('SELECT sale_id, selected_uom_abbreviation AS unit FROM sale_items');
+  expect(stored?.unit).toBeNull();
+  const detail = await getSaleDetail(storeId, String(stored?.sale_id));
+  expect(detail?.items).toMatchObject([{ selectedUomAbbreviation: 'kg' }]);
+});
 
 it.each([
   ['a card alone is a sale of the server', 0, 9000, 1, 0],

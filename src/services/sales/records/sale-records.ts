@@ -114,8 +114,9 @@ export async function readSaleDetail(db: ReadDb, storeId: string, saleId: string
 export async function readItemRowsBySale(db: ReadDb, saleIds: readonly string[]): Promise<Map<string, SaleItemRow[]>> {
   const read = async (table: string, column: string, ids: readonly string[]) => {
     const rows = await db.getAllAsync<SaleItemRow>(
-      `SELECT line.*, line.${column} AS transaction_id FROM json_each(?) wanted
-       CROSS JOIN ${table} line ON line.${column} = wanted.value WHERE ${LIVE_LINE} ORDER BY line.rowid`,
+      `SELECT line.*, line.${column} AS transaction_id, unit.type AS uom_type, unit.abbreviation AS uom_abbreviation
+       FROM json_each(?) wanted CROSS JOIN ${table} line ON line.${column} = wanted.value
+       LEFT JOIN global_units unit ON unit.id = line.selected_uom_id WHERE ${LIVE_LINE} ORDER BY line.rowid`,
       [JSON.stringify(ids)],
     );
     return groupBy(rows, (row) => row.transaction_id);
