@@ -101,6 +101,19 @@ function isWithin({ startDate, endDate }: DateRange, time: string | null | undef
   return at >= Number(startDate) && at <= Number(endDate ?? Number.POSITIVE_INFINITY);
 }
 
+const METADATA = 'COALESCE(t.metadata, s.metadata)';
+const DELIVERY_TIMES = `CASE WHEN json_valid(${METADATA}) THEN json_extract(${METADATA}, '$.expectedDeliveryAt',
+  '$.expected_delivery_at', '$.proposedDeliveryAt', '$.proposed_delivery_at') END`;
+
+/** Passes over most of the others before they are read whole: a day more on each side, as a time may be of any zone. */
+function mayGoOut({ startDate, endDate }: DateRange): Condition {
+  const dayOf = (date: Date, more: number) => new Date(date.getTime() + more * 86_400_000).toISOString().slice(0, 10);
+  const days = [startDate ? dayOf(startDate, -1) : '', endDate ? dayOf(endDate, 2) : '9999'];
+  const sql = `EXISTS (SELECT 1 FROM json_each(${DELIVERY_TIMES}) WHERE value BETWEEN ? AND ?)
+    OR o.expected_delivery_at BETWEEN ? AND ?`;
+  return condition(sql, ...days, ...days);
+}
+
 /** The filters come before the limit, so that an old open order isn't pushed out by newer sales. */
 async function readMatching(query: OrderReportQuery, window: { start: Date; end: Date } | null, most: number) {
   const { statuses = [], institutionNames = [], deliveryDays } = query;
@@ -111,6 +124,7 @@ async function readMatching(query: OrderReportQuery, window: { start: Date; end:
     window && condition('s.placed_at >= ?', window.start.toISOString()),
     isOpenOnly && condition(isInPipelineSql('s')),
     query.deliveriesOnly && condition("s.fulfillment_status IS NOT 'not_required'"),
+    deliveryDays && mayGoOut(deliveryDays),
     query.unpaidOnly && condition(MAY_BE_OWED, query.storeId, query.storeId),
   ]);
   const matches = (order: OrderReportRecord) =>
