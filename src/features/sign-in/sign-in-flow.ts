@@ -144,8 +144,9 @@ export function createSignInFlow(router: EntryRouter) {
         return settleOffline(outcome, credentials);
       }
     }
+    // The server knows this person's details and said no: no copy on the device may say otherwise.
     const wantsOffline =
-      !isRefusal(error) &&
+      !refusedWith(error, 401, 403, 429) &&
       (await confirm(details.title, `${details.message} ${ALSO_OFFLINE}`, {
         cancelText: 'Try Again',
         confirmText: 'Try Offline',
@@ -416,6 +417,3 @@ function passcodeProblem(passcode: string): string | null {
   if (!passcode) return 'Passcode is required';
   return /^\d{6}$/.test(passcode) ? null : 'Passcode must be 6 digits';
 }
-
-/** The server knows this person's details and said no. No copy on the device may say otherwise. */
-const isRefusal = (error: unknown): boolean => refusedWith(error, 401, 403, 429);

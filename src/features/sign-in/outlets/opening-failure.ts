@@ -9,9 +9,8 @@ const NO_CONNECTION = /failed to fetch|network request failed/i;
 /** Says why an outlet didn't open, or didn't download, and mends what can be mended here. */
 export async function explainOpeningFailure(error: unknown, storeId: string, isDownload: boolean): Promise<void> {
   console.error('[StoreSelectionScreen] Could not open', storeId, error);
-  const isRefusal =
-    error instanceof ApiError && error.statusCode !== undefined && (error.statusCode === 403 || error.reason);
-  if (isRefusal) return handleApiError(error);
+  if (error instanceof ApiError && error.statusCode !== undefined && (error.statusCode === 403 || error.reason))
+    return handleApiError(error);
   if (await recoverFromBusyDatabase(error, isDownload ? 'store-selection-download' : 'store-selection-existing')) {
     return showAlert(STILL_SAVING.title, STILL_SAVING.message);
   }

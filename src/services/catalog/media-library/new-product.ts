@@ -30,7 +30,7 @@ export async function attachMediaToNewProduct(
       return;
     } catch (error) {
       if (!isNotFound(error) || attempt === MOST_ATTEMPTS) {
-        if (!isNotFound(error) && isRefusal(error)) throw error;
+        if (!isNotFound(error) && isFinal(error)) throw error;
         const upload = { localUri: uri, productId, storeId, fileName: mediaAssetId, mediaAssetId, makePrimary: true };
         await imageUploadQueue.enqueue(upload);
         return;
@@ -42,7 +42,7 @@ export async function attachMediaToNewProduct(
   }
 }
 
-const isRefusal = (error: unknown) =>
+const isFinal = (error: unknown) =>
   !(error instanceof ApiError) || (error.statusCode !== undefined && error.statusCode < 500);
 
 interface NewPhoto {
