@@ -72,6 +72,7 @@ export async function setOutletUnitPriceLocal(
   };
 }
 
+/** The product page asks for the base unit's price, also where the till sells another. */
 export function setOutletBasePrice(price: AtOutlet & { priceCents: number }): Promise<void> {
   return writeLocally(CHANGE, async ({ db, enqueue, touch }) => {
     const uomId = await baseUnitOf(db, price.productId);

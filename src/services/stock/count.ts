@@ -71,7 +71,7 @@ export async function postCount(
   return inTurn(context.storeId, () => post(context, { id: draft.key ?? newId(), place, entries, ...actors }));
 }
 
-/** All lines or none. The stock is read in the transaction that writes, so that no sale can come between. */
+/** All lines or none. Without `books` the stock is read in the same transaction, so that no sale can come between. */
 async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<CountResult> {
   const { id, entries } = count;
   const document = { storeId, locationId: count.place.id, reason: REASON, referenceType: 'count', referenceId: id };

@@ -116,7 +116,7 @@ export interface ProductListing {
   is_active: boolean;
   marketplace_enabled: boolean;
   marketplace_override: boolean | null;
-  /** The outlet's own, for the base unit. */
+  /** The outlet's own, for the unit that its till sells. */
   price_cents: number | null;
 }
 
