@@ -19,7 +19,8 @@ export const discountOf = (row: Row | undefined) => ({
   promo_partner_id: text(row?.promo_partner_id),
 });
 
-const isOn = (flag: unknown) => Boolean(flag ?? true);
+/** A switch that says nothing is on. */
+export const isOn = (flag: unknown) => Boolean(flag ?? true);
 
 /** The units in which the outlet's till sells a product. */
 export const tillUnitsOf = (store: Store, outlet: StoreRow, product: Row): Row[] =>

@@ -3,7 +3,7 @@ import { buildCsv } from '../../../src/lib/documents/csv';
 import { atMerchant, outletsAllowing } from '../../auth/access';
 import { currencyOfCatalog, outletsWithCatalog } from '../../books/catalog/catalogs';
 import { inWords, outletUnitOf, unitsWithBase } from '../../books/catalog/products';
-import { defaultSellUnitOf, pricedUnitAt } from '../../books/catalog/till-prices';
+import { defaultSellUnitOf, isOn, pricedUnitAt } from '../../books/catalog/till-prices';
 import type { Row, StoreRow } from '../../data/rows';
 import { byName, pageOf } from '../../http/query';
 import type { Call, Router } from '../../http/router';
@@ -30,7 +30,7 @@ export function productListCalls(routes: Router, services: Services): void {
   const sellersOf = (product: Row, outlets: readonly StoreRow[]) =>
     outlets.filter((outlet) => product.catalog_id && outlet.catalog_id === product.catalog_id);
   const listingAt = (outlet: StoreRow, product: Row) => store.get('store_products', `${outlet.id}:${product.id}`);
-  const isActive = (product: Row) => Boolean(product.is_active ?? true);
+  const isActive = (product: Row) => isOn(product.is_active);
 
   function hasStatus(product: Row, outlets: readonly StoreRow[], status: string): boolean {
     const listings = sellersOf(product, outlets).map((outlet) => {
@@ -83,7 +83,7 @@ export function productListCalls(routes: Router, services: Services): void {
           store_id: outlet.id,
           is_listed: Boolean(listing?.is_active),
           is_active: Boolean(listing?.is_active),
-          marketplace_enabled: Boolean(listing?.marketplace_enabled ?? true),
+          marketplace_enabled: isOn(listing?.marketplace_enabled),
           marketplace_override: listing?.marketplace_enabled == null ? null : Boolean(listing.marketplace_enabled),
           price_cents: price,
           catalog_price: priceOf(priced),

@@ -14,7 +14,7 @@ import {
   unitsOf,
   unitsWithBase,
 } from '../../books/catalog/products';
-import { pricedUnitAt } from '../../books/catalog/till-prices';
+import { isOn, pricedUnitAt } from '../../books/catalog/till-prices';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
@@ -30,7 +30,6 @@ import {
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 
-const isOn = (flag: unknown) => Boolean(flag ?? true);
 const override = (flag: unknown) => (flag === undefined || flag === null ? null : Boolean(flag));
 
 /** One product of the organisation, seen from above its outlets. */

@@ -1,5 +1,6 @@
 import { atMerchant, ownRow } from '../../auth/access';
 import { unitsOf } from '../../books/catalog/products';
+import { isOn } from '../../books/catalog/till-prices';
 import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest } from '../../http/errors';
@@ -12,7 +13,6 @@ const MOST_ROWS = 500;
 /** The smallest quantity that a unit sold in parts starts with. Whole only, it becomes 1. */
 const STANDARD_MINIMUM = 0.25;
 
-const isOn = (flag: unknown) => Boolean(flag ?? true);
 const limitOf = (limit: unknown) => (typeof limit === 'number' ? limit : null);
 const isWhole = (limit: unknown) => Number.isInteger(limit ?? 0);
 
