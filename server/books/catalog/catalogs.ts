@@ -18,8 +18,8 @@ export const outletsWithCatalog = (store: Store, catalogId: unknown): StoreRow[]
   store.all('stores').filter((row) => row.catalog_id === catalogId && !row.deleted_at);
 
 /** That of the outlets which sell from it, or of the organisation's first one where none does. */
-export const currencyOfCatalog = (store: Store, merchantId: unknown, outlets: readonly StoreRow[]): string | null =>
-  (outlets[0] ?? outletsOfMerchant(store, String(merchantId))[0])?.currency_code ?? null;
+export const currencyOfCatalog = (store: Store, merchantId: unknown, catalogId: unknown): string | null =>
+  (outletsWithCatalog(store, catalogId)[0] ?? outletsOfMerchant(store, String(merchantId))[0])?.currency_code ?? null;
 
 export function addCatalog(
   write: Writer,
@@ -39,7 +39,7 @@ export function firstCatalogOf(write: Writer, store: Store, merchantId: string, 
   const usual = defaultCatalogOf(store, merchantId);
   const inUse = catalogsOf(store, merchantId).filter((row) => row.is_active !== false);
   const fitting = [...(usual ? [usual] : []), ...inUse].find((catalog) => {
-    const currency = currencyOfCatalog(store, merchantId, outletsWithCatalog(store, catalog.id));
+    const currency = currencyOfCatalog(store, merchantId, catalog.id);
     return (currency ?? currency_code) === currency_code;
   });
   return String((fitting ?? addCatalog(write, { merchantId, name: usual ? String(name) : 'Main catalogue' })).id);

@@ -76,7 +76,7 @@ const factsOf = (store: Store, product: Row, unit: Row, outlets: readonly StoreR
   unit_label: unit.display_name ?? store.get('global_units', String(unit.uom_id))?.name ?? 'Unit',
   conversion_factor: Number(unit.conversion_factor ?? 1),
   is_default_sell: Boolean(unit.is_default_sell ?? unit.uom_id === product.base_uom_id),
-  currency_code: currencyOfCatalog(store, product.merchant_id, outlets),
+  currency_code: currencyOfCatalog(store, product.merchant_id, product.catalog_id),
   outlet_override_count: outlets.filter(
     ({ id }) => outletUnitOf(store, id, product.id, unit.uom_id)?.sell_price_cents != null,
   ).length,

@@ -40,7 +40,7 @@ export function catalogCalls(routes: Router, services: Services): void {
       is_default: defaultCatalogOf(store, merchantId)?.id === catalog.id,
       is_active: isInUse(catalog),
       product_count: productCount,
-      currency_code: currencyOfCatalog(store, merchantId, outlets),
+      currency_code: currencyOfCatalog(store, merchantId, catalog.id),
       assigned_stores: outlets.map(refOf),
     };
   }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { atOutletOfMerchant, ownRow } from '../../auth/access';
-import { currencyOfCatalog, outletsWithCatalog } from '../../books/catalog/catalogs';
+import { currencyOfCatalog } from '../../books/catalog/catalogs';
 import { giveCatalog, listingsAfter } from '../../books/catalog/listings';
 import { outletsServedBy, type Server, servesOutlet, setServedOutlets } from '../../books/stock/serving';
 import type { Row, StoreRow } from '../../data/rows';
@@ -54,7 +54,7 @@ export function outletAssetCalls(routes: Router, services: Services): void {
     const { leaving, joining } =
       outlet.catalog_id === catalogId ? { leaving: [], joining: [] } : listingsAfter(store, outlet, catalogId);
     return {
-      catalog_currency: currencyOfCatalog(store, outlet.merchant_id, outletsWithCatalog(store, catalogId)),
+      catalog_currency: currencyOfCatalog(store, outlet.merchant_id, catalogId),
       outlet_currency: outlet.currency_code,
       products_leaving: leaving.length,
       products_joining: joining.length,

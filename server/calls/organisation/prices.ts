@@ -1,5 +1,5 @@
 import { atMerchant, findOwnRow } from '../../auth/access';
-import { currencyOfCatalog, outletsWithCatalog } from '../../books/catalog/catalogs';
+import { currencyOfCatalog } from '../../books/catalog/catalogs';
 import {
   highestVolumePriceOf,
   publicPriceOf,
@@ -66,7 +66,7 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
                 kind: row.kind,
                 store_name: store.get('stores', String(row.outlet_id))?.name ?? null,
                 status: row.status,
-                currency_code: currencyOfCatalog(store, row.merchant_id, outletsWithCatalog(store, product.catalog_id)),
+                currency_code: currencyOfCatalog(store, row.merchant_id, product.catalog_id),
               },
             ]
           : [];

@@ -1,7 +1,7 @@
 import { hasProductStatus } from '../../../src/lib/catalog/merchant-products';
 import { buildCsv } from '../../../src/lib/documents/csv';
 import { atMerchant, outletsAllowing } from '../../auth/access';
-import { currencyOfCatalog, outletsWithCatalog } from '../../books/catalog/catalogs';
+import { currencyOfCatalog } from '../../books/catalog/catalogs';
 import { inWords, outletUnitOf, unitsWithBase } from '../../books/catalog/products';
 import { defaultSellUnitOf, isOn, pricedUnitAt } from '../../books/catalog/till-prices';
 import type { Row, StoreRow } from '../../data/rows';
@@ -63,7 +63,7 @@ export function productListCalls(routes: Router, services: Services): void {
       sku: product.sku ?? null,
       barcode: product.barcode ?? null,
       catalog_id: product.catalog_id ?? null,
-      currency_code: currencyOfCatalog(store, product.merchant_id, outletsWithCatalog(store, product.catalog_id)),
+      currency_code: currencyOfCatalog(store, product.merchant_id, product.catalog_id),
       shelf_label_id: product.shelf_label_id ?? null,
       taxonomy_leaf_id: product.taxonomy_leaf_id ?? null,
       is_active: isActive(product),

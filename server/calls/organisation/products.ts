@@ -3,7 +3,7 @@ import { defaultFractionalForUnitType } from '../../../src/lib/catalog/units';
 import { atMerchant, atOutlet, findOwnRow, outletsAllowing, ownRow, roleInMerchant } from '../../auth/access';
 import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { may } from '../../auth/roles';
-import { currencyOfCatalog, outletsWithCatalog } from '../../books/catalog/catalogs';
+import { currencyOfCatalog } from '../../books/catalog/catalogs';
 import { imagesOf } from '../../books/catalog/images';
 import { isListedAt, setListed } from '../../books/catalog/listings';
 import {
@@ -71,7 +71,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
       product: {
         ...product,
         ...(!mayUpdate && { cost_cents: null }),
-        currency_code: currencyOfCatalog(store, home.merchant_id, outletsWithCatalog(store, product.catalog_id)),
+        currency_code: currencyOfCatalog(store, home.merchant_id, product.catalog_id),
         images: imagesOf(store, product.id).map(({ id, image_url }, at) => ({
           id,
           url: image_url,
