@@ -62,6 +62,6 @@ export function partPaidText(before: SaleGoods, rest: SaleGoods): string | null 
 }
 
 export const paidCartNotice = (partPaid: string | null, more?: string) => ({
-  title: partPaid ? 'Part of this cart is paid' : 'This cart has been paid.',
+  title: partPaid ? 'Part of this cart is paid' : CART_PAID_MESSAGE,
   message: [partPaid ?? (more ? null : CART_PAID_DETAIL), more].filter(Boolean).join(' '),
 });
