@@ -1,4 +1,4 @@
-import { createTabChannel } from '@/db/driver/cross-tab';
+import { createTabQuestion } from '@/db/driver/cross-tab';
 import type { FieldVisit } from '@/lib/field/field-selling';
 import type { DisplayedLine } from '@/lib/printing/customer-display';
 
@@ -70,29 +70,10 @@ export function isMidSale(): boolean {
   return askTill((loaded) => loaded.isMidSale());
 }
 
-const otherTabs = createTabChannel('till', (data) => (data === 'who sells?' || data === 'I do' ? data : null));
-otherTabs.subscribe((message) => {
-  if (message === 'who sells?' && isMidSale()) otherTabs.post('I do');
-});
-
-const ANSWER_MS = 200;
+const isMidSaleElsewhere = createTabQuestion('till', { ask: 'who sells?', yes: 'I do', answerMs: 200 }, isMidSale);
 
 /** The same for all windows of this browser: they share the database, and what keeps it busy stops them all. */
-export async function isAnybodyMidSale(): Promise<boolean> {
-  if (isMidSale()) return true;
-  return new Promise((resolve) => {
-    const settle = (isSelling: boolean) => {
-      clearTimeout(timer);
-      stop();
-      resolve(isSelling);
-    };
-    const timer = setTimeout(() => settle(false), ANSWER_MS);
-    const stop = otherTabs.subscribe((message) => {
-      if (message === 'I do') settle(true);
-    });
-    otherTabs.post('who sells?');
-  });
-}
+export const isAnybodyMidSale = async (): Promise<boolean> => isMidSale() || isMidSaleElsewhere();
 
 /** There is a sale that would be lost with the session: lines in the cart, wherever the cashier is, or a payment. */
 export function hasOpenSale(): boolean {

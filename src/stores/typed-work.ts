@@ -1,4 +1,4 @@
-import { createTabChannel } from '@/db/driver/cross-tab';
+import { createTabQuestion } from '@/db/driver/cross-tab';
 
 /** How long after the last key or touch somebody still counts as typing. */
 const TYPING_MS = 600_000;
@@ -43,26 +43,9 @@ export function noteInput(): void {
 /** Somebody is in the middle of what a sign-out would drop. */
 export const isTypingWork = (now = Date.now()): boolean => hasTypedWork() && now - lastInputMs < TYPING_MS;
 
-/** Any tab that runs answers much sooner. */
-const ANSWER_MS = 300;
-
-const otherTabs = createTabChannel<'asked' | 'held'>('typed-work', (data) =>
-  data === 'asked' || data === 'held' ? data : null,
-);
-otherTabs.subscribe((message) => {
-  if (message === 'asked' && hasTypedWork()) otherTabs.post('held');
-});
-
 /** Whether another tab of this browser has typed work, which the end of the session would take as well. */
-export function isWorkTypedElsewhere(): Promise<boolean> {
-  return new Promise((resolve) => {
-    const end = (isTyped: boolean) => {
-      clearTimeout(timer);
-      stop();
-      resolve(isTyped);
-    };
-    const timer = setTimeout(() => end(false), ANSWER_MS);
-    const stop = otherTabs.subscribe((message) => message === 'held' && end(true));
-    otherTabs.post('asked');
-  });
-}
+export const isWorkTypedElsewhere = createTabQuestion(
+  'typed-work',
+  { ask: 'asked', yes: 'held', answerMs: 300 },
+  hasTypedWork,
+);

@@ -29,6 +29,29 @@ export function createTabChannel<T>(name: string, read: (data: unknown) => T | n
   };
 }
 
+/** Asks the other tabs whether `isSo` holds in one of them. One that runs answers well within `answerMs`. */
+export function createTabQuestion(
+  name: string,
+  { ask, yes, answerMs }: { ask: string; yes: string; answerMs: number },
+  isSo: () => boolean,
+): () => Promise<boolean> {
+  const channel = createTabChannel(name, (data) => (data === ask || data === yes ? data : null));
+  channel.subscribe((message) => {
+    if (message === ask && isSo()) channel.post(yes);
+  });
+  return () =>
+    new Promise((resolve) => {
+      const end = (isSoThere: boolean) => {
+        clearTimeout(timer);
+        stop();
+        resolve(isSoThere);
+      };
+      const timer = setTimeout(() => end(false), answerMs);
+      const stop = channel.subscribe((message) => message === yes && end(true));
+      channel.post(ask);
+    });
+}
+
 const HOLD_LOCK = 'pos-db-exclusive';
 
 let holds: TabChannel<'held'> | null = null;
