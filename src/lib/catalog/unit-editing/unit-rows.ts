@@ -1,8 +1,7 @@
 import { unitSizeText } from '@/lib/quantities/packaging';
 import { unitLabelOf } from '../workspace/data';
+import { type Flag, isOn } from '../workspace/price-headline';
 import { pluralUnitLabel, toTwoPlaces } from './summaries';
-
-type Flag = boolean | number | string | null;
 
 export interface UnitStackItem {
   uom_id: string;
@@ -15,7 +14,6 @@ export interface UnitStackItem {
   uom_abbr?: string | null;
 }
 
-const isOn = (flag: Flag | undefined) => flag === true || flag === 1 || flag === '1';
 const factorOf = ({ conversion_factor: factor }: UnitStackItem) => (Number.isFinite(factor) ? Number(factor) : 1);
 
 /** "1 = 24 Pieces", and of a part of the stock unit "24 in one carton". */

@@ -2,7 +2,7 @@ import { pickDefaultEligibleUnit } from '@/lib/cart/sell-options';
 
 export const NOT_AVAILABLE_TO_SELL = 'Not available to sell';
 
-type Flag = boolean | number | string | null;
+export type Flag = boolean | number | string | null;
 
 export interface HeadlineUnit {
   uomId: string;
@@ -33,7 +33,7 @@ export type PriceHeadline =
     };
 
 const isOff = (flag?: Flag) => flag === false || flag === 0 || flag === '0';
-const isOn = (flag?: Flag) => flag === true || flag === 1 || flag === '1';
+export const isOn = (flag?: Flag) => flag === true || flag === 1 || flag === '1';
 const aboveZero = (value?: number | null) => (value && value > 0 ? value : null);
 
 function baseNoteOf(base: HeadlineUnit | undefined): string | null {
