@@ -5,7 +5,7 @@ import { Hint } from '@/components/kit/Words';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
-import { formatCount } from '@/lib/text/count';
+import { countOf } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
 import {
   clearSyncedQueueNow,
@@ -37,14 +37,12 @@ async function readDevice(storeId: string) {
   };
 }
 
-const counted = (count: number, what: string) => `${formatCount(count)} ${what}${count === 1 ? '' : 's'}`;
-
 async function clearSentUploads(): Promise<string | null> {
   const question =
     'The server has them. This device keeps them for a week, in case the server loses its newest data and needs them again.';
   if (!(await confirm('Clear sent uploads?', question, { confirmText: 'Clear' }))) return null;
   const cleared = await clearSyncedQueueNow();
-  return cleared > 0 ? `${counted(cleared, 'sent upload')} cleared.` : 'There was nothing to clear.';
+  return cleared > 0 ? `${countOf(cleared, 'sent upload')} cleared.` : 'There was nothing to clear.';
 }
 
 async function removeOldSales(): Promise<string | null> {
@@ -53,7 +51,7 @@ async function removeOldSales(): Promise<string | null> {
   if (!(await confirm('Free up space?', question, { confirmText: 'Free up space' }))) return null;
   const { trimmedTransactions } = await freeUpDeviceSpace();
   return trimmedTransactions > 0
-    ? `${counted(trimmedTransactions, 'old sale')} removed from this device.`
+    ? `${countOf(trimmedTransactions, 'old sale')} removed from this device.`
     : 'This device holds no sales that old.';
 }
 

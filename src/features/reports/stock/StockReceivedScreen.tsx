@@ -32,7 +32,7 @@ import {
   TRUNCATION_NOTE,
   uncostedNote,
 } from '@/lib/reports/stock-received/lines';
-import { counted } from '@/lib/stock/count/texts';
+import { countOf } from '@/lib/text/count';
 import { fetchStockReceived } from '@/services/reports/stock-history';
 import { PlaceChecks } from './PlaceChecks';
 
@@ -126,8 +126,8 @@ export function StockReceivedScreen() {
 // biome-ignore format: a table
 const kpisOf = (totals: StockReceivedTotals, money: Money): KpiItem[] => [
   { key: 'cost', label: 'Received at cost', icon: 'cash-outline', value: money(totals.costCents) },
-  { key: 'lines', label: 'Lines', icon: 'list-outline', value: formatReportUnitsTotal(totals.lines), meta: counted(totals.receipts, 'receive') },
-  { key: 'units', label: 'Units in', icon: 'cube-outline', value: formatReportUnitsTotal(totals.baseUnits), meta: counted(totals.products, 'product') },
+  { key: 'lines', label: 'Lines', icon: 'list-outline', value: formatReportUnitsTotal(totals.lines), meta: countOf(totals.receipts, 'receive') },
+  { key: 'units', label: 'Units in', icon: 'cube-outline', value: formatReportUnitsTotal(totals.baseUnits), meta: countOf(totals.products, 'product') },
   { key: 'suppliers', label: 'Suppliers', icon: 'briefcase-outline', value: formatReportUnitsTotal(totals.suppliers) },
 ];
 

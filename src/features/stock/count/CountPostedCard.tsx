@@ -4,9 +4,9 @@ import { Text } from '@/components/base/Text';
 import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import { Button } from '@/components/kit';
 import type { CountPrintRow } from '@/lib/stock/count/lines';
-import { counted } from '@/lib/stock/count/texts';
 import { buildCountVarianceDoc, type CountHeader, countVarianceTitle } from '@/lib/stock/count/variance';
 import { buildCountVarianceHtml } from '@/lib/stock/count/variance-page';
+import { countOf } from '@/lib/text/count';
 import { useThemeColor } from '@/theme/theme-store';
 import { useStockloom, useStockloomStyles } from '../workspace';
 import { countOutcomeText } from './count-look';
@@ -44,7 +44,7 @@ export function CountPostedCard({ posted, storeName, stacked, onGoOn, onDismiss 
         <Text style={shared.heading}>Count posted</Text>
       </View>
       <Text style={shared.meta}>
-        {[doc.ref, doc.placeName, counted(totals.countedLines, 'line')].filter(Boolean).join(' · ')}
+        {[doc.ref, doc.placeName, countOf(totals.countedLines, 'line')].filter(Boolean).join(' · ')}
       </Text>
       <Text style={shared.qty}>{countOutcomeText(outcome, costText?.(totals.netValueGhs))}</Text>
       <View style={[shared.productRow, styles.buttons, !stacked && shared.row]}>

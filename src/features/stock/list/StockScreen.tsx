@@ -7,9 +7,9 @@ import { LongList } from '@/components/kit/LongList';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
-import { counted } from '@/lib/stock/count/texts';
 import { STOCK_RECEIVED_ROUTE } from '@/lib/stock/inventory-paths';
 import { type StockQtyFilter, selectedStockLocations, stockHeadline } from '@/lib/stock/workspace';
+import { countOf } from '@/lib/text/count';
 import { reportExportService } from '@/services/documents';
 import { ListRow } from '../ListRow';
 import { ProductThumb } from '../ProductThumb';
@@ -94,7 +94,7 @@ function Stock() {
   return (
     <StockloomScreen
       title={TITLE}
-      subtitle={isWhole ? counted(rows.length, 'product') : 'Loading…'}
+      subtitle={isWhole ? countOf(rows.length, 'product') : 'Loading…'}
       loading={!isWhole && !showsFirstRows}
       exportMenu={{ items: exports }}
       searchQuery={search}

@@ -11,7 +11,6 @@ import { useReportScreenStyles } from '@/components/report';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
-import { counted } from '@/lib/stock/count/texts';
 import {
   eligibleOpeningPlaces,
   flattenOpeningLines,
@@ -23,6 +22,7 @@ import {
   type StockloomProduct,
   uomSummary,
 } from '@/lib/stock/workspace';
+import { countOf } from '@/lib/text/count';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import {
@@ -95,7 +95,7 @@ function Opening() {
   const typedIds = new Set(typed.map(({ product }) => product.id));
   useLeaveQuestion({
     isAsked: typed.length > 0,
-    message: `The opening stock of ${counted(typed.length, 'product')} hasn’t been saved.`,
+    message: `The opening stock of ${countOf(typed.length, 'product')} hasn’t been saved.`,
     drop: () => setDrafts({}),
   });
 
@@ -118,14 +118,14 @@ function Opening() {
       // The next one may be open by now.
       setExpandedId((now) => (now === product.id ? null : now));
     }
-    toastStockSaved(typed.length > 1 ? counted(typed.length, 'product') : typed[0]?.product.name);
+    toastStockSaved(typed.length > 1 ? countOf(typed.length, 'product') : typed[0]?.product.name);
   };
 
   const heading = (
     <View style={styles.heading}>
       <Text style={shared.name}>Catalog</Text>
       <Text style={shared.meta}>
-        {isWhole ? counted(list.length, 'product') : 'Loading…'} · expand to enter qty on Floor or a warehouse · all
+        {isWhole ? countOf(list.length, 'product') : 'Loading…'} · expand to enter qty on Floor or a warehouse · all
         defined packs
       </Text>
     </View>
@@ -178,7 +178,7 @@ function Opening() {
       )}
       <View style={[styles.footer, isWide && shared.row, { paddingBottom: clearance }]}>
         <Text style={[shared.meta, isWide && shared.fill]}>
-          {isWhole ? `${counted(list.length, 'product')} · ` : ''}opening is once per place · Physical Count to correct
+          {isWhole ? `${countOf(list.length, 'product')} · ` : ''}opening is once per place · Physical Count to correct
           qty
         </Text>
         <PrimaryButton

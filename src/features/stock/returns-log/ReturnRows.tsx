@@ -7,7 +7,6 @@ import { LongList, LongTable, type LongTableColumn, RowText } from '@/components
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { counted } from '@/lib/stock/count/texts';
 import {
   formatReasonTallies,
   isolationUnits,
@@ -15,6 +14,7 @@ import {
   type ReturnLogEntry,
   returnOutcome,
 } from '@/lib/stock/returns-log';
+import { countOf } from '@/lib/text/count';
 import { useResponsive } from '@/theme/responsive';
 
 interface RowsProps<Row> {
@@ -65,7 +65,7 @@ export function ReturnLogRows({ onPress, ...list }: RowsProps<ReturnLogEntry>) {
         trailingFull={refund.fullValue}
         trailingValueBadge={outcome.label}
         trailingValueBadgeTone={outcome.tone}
-        trailingMeta={counted(entry.unitCount, 'unit')}
+        trailingMeta={countOf(entry.unitCount, 'unit')}
         onPress={() => onPress(entry)}
       />
     );
@@ -107,7 +107,7 @@ export function ReturnedProductRows({ onPress, ...list }: RowsProps<ProductRetur
         title={product.productName}
         subtitle={formatReasonTallies(product.reasons)}
         avatarSeed={product.productKey}
-        trailingValue={counted(product.returnCount, 'return')}
+        trailingValue={countOf(product.returnCount, 'return')}
         trailingValueBadge={outcome.label}
         trailingValueBadgeTone={outcome.tone}
         trailingMeta={`${units} units · ${restockedUnits} restocked · ${isolationUnits(restockedUnits, units)} isolated`}

@@ -2,7 +2,7 @@ import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { csvMoney, quotedCsvBlocks } from '@/lib/documents/csv';
 import { buildTableHtml, escapeHtml, kpiStripHtml, wrapReportHtml } from '@/lib/documents/report-page';
 import { formatSummedQuantity as units } from '@/lib/quantities/base';
-import { counted } from '@/lib/stock/count/texts';
+import { countOf } from '@/lib/text/count';
 import {
   formatReceivedOn,
   formatReceivedTime,
@@ -64,7 +64,7 @@ const CSV_HEADERS: (keyof CsvLine)[] = [
 
 const csvTotal = (label: string, totals: StockReceivedTotals, cost: typeof costCell): Partial<CsvLine> => ({
   received_on: label.trim(),
-  product: counted(totals.lines, 'line'),
+  product: countOf(totals.lines, 'line'),
   base_qty: totals.baseUnits,
   line_cost: cost(totals.costCents),
 });
@@ -152,7 +152,7 @@ export function buildStockReceivedHtml(given: StockReceivedReport): string {
     stockReceivedBySupplier(lines),
   );
   const grandTotal = [
-    cell(`Grand total · ${counted(totals.lines, 'line')}`),
+    cell(`Grand total · ${countOf(totals.lines, 'line')}`),
     cell(`${units(totals.baseUnits)} units`),
     figure(money(totals.costCents)),
   ];
@@ -160,8 +160,8 @@ export function buildStockReceivedHtml(given: StockReceivedReport): string {
     PAGE_STYLES,
     kpiStripHtml([
       { label: 'Received at cost', value: money(totals.costCents) },
-      { label: 'Lines', value: `${totals.lines} · ${counted(totals.receipts, 'receive')}` },
-      { label: 'Units in', value: `${units(totals.baseUnits)} · ${counted(totals.products, 'product')}` },
+      { label: 'Lines', value: `${totals.lines} · ${countOf(totals.receipts, 'receive')}` },
+      { label: 'Units in', value: `${units(totals.baseUnits)} · ${countOf(totals.products, 'product')}` },
       { label: 'Suppliers', value: totals.suppliers },
     ]),
     ...notes.filter(Boolean).map((note) => `<p class="meta">${escapeHtml(note)}</p>`),
@@ -193,7 +193,7 @@ function dayTable(lines: readonly StockReceivedLine[], { money, timezone }: Stoc
   });
   const totals = stockReceivedTotals(lines);
   const total = [
-    spanning(5, `Day total · ${counted(totals.lines, 'line')}`),
+    spanning(5, `Day total · ${countOf(totals.lines, 'line')}`),
     cell(`${units(totals.baseUnits)} units`),
     cell(''),
     cost(totals.costCents),

@@ -1,7 +1,8 @@
 import { buildTableHtml, escapeHtml, type ReportColumn, wrapReportHtml } from '@/lib/documents/report-page';
 import { roundBaseQuantity } from '@/lib/quantities/base';
+import { countOf } from '@/lib/text/count';
 import { documentTime, qtyAt, type StockBalances, type StockloomProduct, type StockloomUom } from '../workspace';
-import { byName, counted, quantityText } from './texts';
+import { byName, quantityText } from './texts';
 
 // The blank sheet on which one place is counted with a pen.
 
@@ -146,7 +147,7 @@ export function buildBlankCountSheetHtml(sheet: BlankCountSheet): string {
         ['Mode', options.showSystemQty ? 'With system qty' : 'Blind count'],
       ],
       signatures: ['Counted by', 'Checked by', 'Posted by'],
-      footer: counted(rows.length, 'product'),
+      footer: countOf(rows.length, 'product'),
     },
   );
 }

@@ -10,9 +10,6 @@ export function quantityText(product: StockloomProduct | undefined, qty: number)
 export const signedQuantityText = (product: StockloomProduct | undefined, qty: number): string =>
   qty === 0 ? '0' : (qty > 0 ? '+' : '') + quantityText(product, qty);
 
-export const counted = (count: number, noun: string) =>
-  `${count.toLocaleString('en-US')} ${noun}${count === 1 ? '' : 's'}`;
-
 const NAME_ORDER = new Intl.Collator();
 
 export const byName = (a: { name: string }, b: { name: string }) => NAME_ORDER.compare(a.name, b.name);

@@ -6,8 +6,8 @@ import {
   wrapReportHtml,
 } from '@/lib/documents/report-page';
 import { formatSummedQuantity } from '@/lib/quantities/base';
+import { countOf } from '@/lib/text/count';
 import { documentTime } from '../workspace';
-import { counted } from './texts';
 import type { CountVarianceDoc, CountVarianceLine } from './variance';
 
 export const MATCHED_LIST_LIMIT = 50;
@@ -78,7 +78,7 @@ function totalsSection({ short, over, matched, totals }: CountVarianceDoc, money
   const entries = figures.map(
     ([label, value]) => `<div>${escapeHtml(label)}: <strong>${escapeHtml(value)}</strong></div>`,
   );
-  const caveat = `— No buy cost for ${counted(uncosted, 'line')} with a difference; values cover costed lines only.`;
+  const caveat = `— No buy cost for ${countOf(uncosted, 'line')} with a difference; values cover costed lines only.`;
   return section(
     'Totals',
     `<div class="totals" style="${TOTALS_ACROSS}">${entries.join('')}</div>${uncosted > 0 ? note(caveat) : ''}`,
@@ -102,7 +102,7 @@ function differencesSection(
   ];
   const totalRow = [
     '',
-    counted(lines.length, 'line'),
+    countOf(lines.length, 'line'),
     '',
     '',
     '',
