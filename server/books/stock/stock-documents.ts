@@ -22,16 +22,17 @@ export function packSize(store: Store, productId: unknown, uomId: unknown): numb
   return unit && (Number(unit.conversion_factor) || 1);
 }
 
-export const inBaseUnits = (quantity: number, conversion_factor: number) => ({
+/** Rounded as the stock forms show it. Only parts of a sold pack become whole pieces (`inBaseUnits`). */
+export const orderedInBase = (quantity: number, conversion_factor: number) => ({
   conversion_factor,
-  base_quantity_ordered: Number((quantity * conversion_factor).toFixed(4)),
+  base_quantity_ordered: roundBaseQuantity(quantity * conversion_factor),
 });
 
 /** What a crate holds may have been put right since the document was made. Once its goods move, it stays. */
 export function atTodaysSize(store: Store, document: Row): Row {
   const items = inputList(document, 'items').map((item) => {
     const size = packSize(store, item.product_id, item.uom_id);
-    return size ? { ...item, ...inBaseUnits(Number(item.quantity_ordered), size) } : item;
+    return size ? { ...item, ...orderedInBase(Number(item.quantity_ordered), size) } : item;
   });
   return { ...document, items };
 }

@@ -11,7 +11,7 @@ import {
   cancelTransfer,
   costOfDelivery,
   destinationOf,
-  inBaseUnits,
+  orderedInBase,
   packSize,
   previewReceipt,
   receiveConsignment,
@@ -314,6 +314,6 @@ function readGoods(store: Store, outlet: StoreRow, item: Input, quantityKey: str
     uom_id: uomId,
     selected_uom_name: unit?.display_name ?? store.get('global_units', uomId)?.name ?? null,
     quantity_ordered: quantity,
-    ...inBaseUnits(quantity, size),
+    ...orderedInBase(quantity, size),
   };
 }
