@@ -27,7 +27,7 @@ export const statusLabel = (status: StockStatus): string => STATUS_LABELS[status
 export const formatGhs = (amount: number, currencyCode: string | null | undefined): string =>
   moneyWithSign(getCurrencySymbol(currencyCode), Number.isFinite(amount) ? amount : 0);
 
-/** Only a plain word has a plural: not "kg", "ctn", "doz" or "Crate of 24". */
+/** Only a plain word has a plural: not "kg", "ctn", "doz" or "Crate of 24". The till's `pluralUnit` writes "2 ctns". */
 function plural(label: string): string {
   if (!/^(?=.*[aeiou])[a-z]{3,}$/i.test(label) || /^(doz|each)$|s$/i.test(label)) return label;
   if (/(x|ch|sh)$/i.test(label)) return `${label}es`;
