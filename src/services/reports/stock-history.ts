@@ -31,5 +31,3 @@ export async function fetchStockSnapshot(storeId: string, query: StockSnapshotQu
     hasCaveat: Boolean(answer.truncated || answer.provisional),
   };
 }
-
-export type StockSnapshot = Awaited<ReturnType<typeof fetchStockSnapshot>>;
