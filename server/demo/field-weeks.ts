@@ -12,14 +12,13 @@ import { postCredit } from '../books/money/credit';
 import { moveSaleStock } from '../books/money/sales';
 import { markPaid } from '../books/orders/collect';
 import { advanceOrder, stepOf } from '../books/orders/orders';
-import { settleOrder } from '../books/orders/settle-order';
 import { balanceAt, moveStock } from '../books/stock/stock';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
 import { recordCheque } from './accounts';
 import type { Stocked } from './catalog';
 import { addCustomer } from './people';
-import { DAY, type Shop, sell, type Trade } from './trade';
+import { DAY, payDebt, type Shop, sell, type Trade } from './trade';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -258,7 +257,10 @@ function visit(trade: Trade, round: Round, stop: Row, { start, end, address }: S
   if (open) {
     round.open.delete(stop.id);
     if (open.payment_method === 'cod') handOver(trade, round, open, id, at);
-    else collect(trade, round, open, id, at);
+    else {
+      const debt = { ...open, transaction_id: open.id, amount_cents: open.total_cents };
+      payDebt(trade, debt, { recorded_by: round.rep, visit_id: id }, at);
+    }
   }
   tell(trade, round, stop, { story, visitId: id, at: new Date(at.getTime() + 4 * MINUTE), address });
 }
@@ -339,33 +341,6 @@ export function leaveUnpaid({ store, write }: Trade, sale: Row): void {
     recorded_by: sale.cashier_id,
     created_at: sale.created_at,
   });
-}
-
-function collect(trade: Trade, { rep }: Round, sale: Row, visitId: string, time: Date): void {
-  const { store, write, random } = trade;
-  trade.setClock(time);
-  const shared = {
-    ...{ customer_id: sale.customer_id, store_id: sale.store_id, recorded_by: rep, created_at: time.toISOString() },
-  };
-  const payment = postCredit(write, store, {
-    ...shared,
-    id: random.id(),
-    visit_id: visitId,
-    transaction_id: null,
-    amount_cents: -Number(sale.total_cents),
-    type: random.pick(['payment', 'payment', 'mobile_money']),
-    notes: null,
-  });
-  write.put('payment_allocations', {
-    ...shared,
-    id: random.id(),
-    credit_transaction_id: payment.id,
-    sale_id: sale.id,
-    amount_cents: sale.total_cents,
-    status: 'applied',
-    server_note: null,
-  });
-  settleOrder(write, store, String(sale.id));
 }
 
 /** Others may have bought what was loaded for an order. */

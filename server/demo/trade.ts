@@ -253,7 +253,8 @@ function shareTax(tax: number) {
 }
 
 /** Somebody pays the oldest sale that is still open on their account. */
-function collectDebt({ store, write, random, setClock }: Trade, { outlet, team }: Shop, time: Date): void {
+function collectDebt(trade: Trade, { outlet, team }: Shop, time: Date): void {
+  const { store } = trade;
   const paid = new Set(store.ofOutlet('payment_allocations', outlet.id).map((share) => share.sale_id));
   const oldest = store
     .ofOutlet('credit_transactions', outlet.id)
@@ -264,14 +265,20 @@ function collectDebt({ store, write, random, setClock }: Trade, { outlet, team }
         time.getTime() - Date.parse(String(row.created_at)) > 9 * DAY,
     );
   if (!oldest) return;
+  payDebt(trade, oldest, { recorded_by: team.cashiers[0] }, time);
+}
+
+/** `debt` is the account's row of a sale, `by` what the payment says of who took it. */
+export function payDebt({ store, write, random, setClock }: Trade, debt: Row, by: Row, time: Date): void {
+  const { customer_id, store_id, transaction_id, amount_cents } = debt;
   setClock(time);
-  const created_at = time.toISOString();
-  const shared = { customer_id: oldest.customer_id, store_id: outlet.id, recorded_by: team.cashiers[0], created_at };
+  const shared = { customer_id, store_id, recorded_by: by.recorded_by, created_at: time.toISOString() };
   const payment = postCredit(write, store, {
     ...shared,
     id: random.id(),
+    ...by,
     transaction_id: null,
-    amount_cents: -Number(oldest.amount_cents),
+    amount_cents: -Number(amount_cents),
     type: random.pick(['payment', 'payment', 'mobile_money']),
     notes: null,
   });
@@ -279,10 +286,10 @@ function collectDebt({ store, write, random, setClock }: Trade, { outlet, team }
     ...shared,
     id: random.id(),
     credit_transaction_id: payment.id,
-    sale_id: oldest.transaction_id,
-    amount_cents: oldest.amount_cents,
+    sale_id: transaction_id,
+    amount_cents,
     status: 'applied',
     server_note: null,
   });
-  settleOrder(write, store, String(oldest.transaction_id));
+  settleOrder(write, store, String(transaction_id));
 }
