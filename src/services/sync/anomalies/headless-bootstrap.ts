@@ -1,5 +1,4 @@
-import { throwIfAborted } from '@/lib/async/abort';
-import { delay } from '@/lib/dates/time';
+import { delayWithAbort } from '@/lib/async/abort';
 import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-rescue-service';
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
@@ -13,14 +12,13 @@ const LONGEST_WAIT_MS = 5 * 60_000;
 
 const LOOK_AGAIN_MS = 500;
 
-/** False when somebody still does. */
-async function untilNobodySells(): Promise<boolean> {
+/** Fails once it has taken too long, or somebody needs the outlet now. */
+async function untilNobodySells(wait: AbortController): Promise<void> {
   const startedAt = Date.now();
   while (await isAnybodyMidSale()) {
-    if (Math.abs(Date.now() - startedAt) > LONGEST_WAIT_MS) return false;
-    await delay(LOOK_AGAIN_MS);
+    if (Math.abs(Date.now() - startedAt) > LONGEST_WAIT_MS) wait.abort();
+    await delayWithAbort(LOOK_AGAIN_MS, wait.signal);
   }
-  return true;
 }
 
 const refused = (skipped: HeadlessRefusal): HeadlessResult => ({ ok: false, skipped });
@@ -48,7 +46,7 @@ async function replaceQuietly(storeId: string): Promise<HeadlessResult> {
   if ((await syncService.countUnsentForStore(storeId, { sendableOnly: true })) > 0) return refused('pushable_outbox');
   if (!(await backupPendingUploadsBeforeUpdate()).ok) return refused('backup_failed');
 
-  const selling = new AbortController();
+  const wait = new AbortController();
   try {
     const status = await storeService.fetchBootstrapStatus(storeId, { repair: true });
     console.info('[AnomalyEscalation] Headless bootstrap status', storeId, status);
@@ -56,16 +54,14 @@ async function replaceQuietly(storeId: string): Promise<HeadlessResult> {
       force: true,
       skipPreSync: true,
       skipCatchUp: true,
+      signal: wait.signal,
+      giveWay: () => wait.abort(),
       // The import holds the database for seconds, and a sale may have begun during the download.
-      async beforeImport() {
-        if (await untilNobodySells()) return;
-        selling.abort();
-        throwIfAborted(selling.signal);
-      },
+      beforeImport: () => untilNobodySells(wait),
     });
     return { ok: true };
   } catch (error) {
-    if (selling.signal.aborted) return refused('deferred_selling');
+    if (wait.signal.aborted) return refused('deferred_selling');
     console.warn('[AnomalyEscalation] Headless bootstrap failed', error);
     return refused('import_failed');
   }

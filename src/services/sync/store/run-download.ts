@@ -57,6 +57,8 @@ export interface BootstrapDownloadOptions {
   signal?: AbortSignal;
   /** Awaited once the snapshot is here. */
   beforeImport?: () => Promise<void>;
+  /** For a download that is wanted at some time only: whoever needs the outlet now ends it by this, and goes first. */
+  giveWay?: () => void;
   onProgress?: (progress: { stage: BootstrapStage; message: string }) => void;
   /** Written in place of a download. */
   preparedPayload?: BootstrapPayload;
@@ -74,7 +76,11 @@ export interface BootstrapDownloadResult {
 /** Whoever waits for a download on a slow line hears this often that it is coming. */
 const SIGN_OF_LIFE_MS = 10_000;
 
-const running = new Map<string, Promise<BootstrapDownloadResult>>();
+interface Running extends Pick<BootstrapDownloadOptions, 'giveWay'> {
+  result: Promise<BootstrapDownloadResult>;
+}
+
+const running = new Map<string, Running>();
 
 export function isBootstrapInProgress(storeId: string): boolean {
   return running.has(storeId);
@@ -92,17 +98,22 @@ export async function runDownload(
     return copy;
   }
   const underWay = running.get(storeId);
-  if (underWay) {
+  if (underWay && (options.giveWay || !underWay.giveWay)) {
     console.info(`[StoreService] Joining existing download for store ${storeId}`);
-    return underWay;
+    return underWay.result;
   }
-  const download = bringOutletToDevice(storeId, options).finally(() => running.delete(storeId));
-  running.set(storeId, download);
-  download.then(
+  underWay?.giveWay?.();
+  const begin = () => bringOutletToDevice(storeId, options);
+  // Not before the other has ended: it would write over this one, and keeps unsent changes from being sent.
+  const result = (underWay ? underWay.result.then(begin, begin) : begin()).finally(() => {
+    if (running.get(storeId)?.result === result) running.delete(storeId);
+  });
+  running.set(storeId, { result, giveWay: options.giveWay });
+  result.then(
     () => repairPlaceholderMerchantIfNeeded(storeId),
     () => undefined,
   );
-  return download;
+  return result;
 }
 
 async function bringOutletToDevice(
