@@ -114,7 +114,8 @@ export async function replaceCustomers(
   );
   const scope = {
     table: 'customers',
-    where: 'store_id = ? AND id NOT IN (SELECT value FROM json_each(?))',
+    // Of version 0 are those whom somebody chose to leave only on this device.
+    where: 'store_id = ? AND version IS NOT 0 AND id NOT IN (SELECT value FROM json_each(?))',
     params: [storeId, JSON.stringify(leftIds)],
     ahead,
   };
