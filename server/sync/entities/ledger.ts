@@ -27,6 +27,7 @@ import { settleOrder } from '../../books/orders/settle-order';
 import { isShortSupplyCredit } from '../../books/orders/short-supply';
 import { checkColumns } from '../../data/row-checks';
 import { notLater, type Row } from '../../data/rows';
+import type { Store } from '../../data/store';
 import { asInput, pickColumns, requiredCents, requiredText } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
@@ -54,7 +55,7 @@ const creditTransactions: Entity = {
     const before = currentRow({ table: 'credit_transactions', key: id }, operation, books);
     if (!before && operation.kind === 'delete') return undefined;
     const sent = columnsOf(operation.payload);
-    if (before && isCollectedTwice(before, sent, operation))
+    if (before && isCollectedTwice(before, sent, operation, store))
       return { row: collectAgain(before, sent, operation, books) };
     const changes = before ? changesOf(before, sent, operation, books) : newRow(sent, operation, books);
     if (Object.keys(changes).length === 0) return { row: before };
@@ -157,8 +158,12 @@ function changesOf(before: Row, sent: Row, operation: Operation, books: Books): 
 }
 
 /** Two tills took money at the door. One may not have heard of a payment since, of what came short, or in what. */
-const isCollectedTwice = (before: Row, sent: Row, { kind, entityId }: Operation): boolean =>
-  kind === 'create' && entityId === codCollectCreditIdForSale(String(before.transaction_id), 0) && isPaymentRow(sent);
+function isCollectedTwice({ transaction_id: saleId }: Row, sent: Row, { kind, entityId }: Operation, store: Store) {
+  if (kind !== 'create' || !isPaymentRow(sent)) return false;
+  // What is owed again is collected under the next of these ids.
+  const rows = store.having('credit_transactions', 'transaction_id', saleId);
+  return rows.some((_, attempt) => entityId === codCollectCreditIdForSale(String(saleId), attempt));
+}
 
 /** It is the same money, unless some of it has been paid back: the order's account goes by that. */
 function collectAgain(before: Row, sent: Row, operation: Operation, { store, write }: Books): Row {
