@@ -38,11 +38,16 @@ it.each([
   [-11, 'clock_skew'],
   [11, 'clock_skew'],
   [9, null],
-])('a clock that is %i minutes off is told of until it is set', async (minutes, reason) => {
-  const answered = new Date(Date.now() - minutes * 60_000).toUTCString();
-  noteServerDate(answered, Date.now());
-  await clearResolvedSyncWarnings(clean);
-  expect(attention().reason).toBe(reason);
+])('a clock that is %i minutes off is told of until it is set, whatever waits', async (minutes, reason) => {
+  await queueRow({ sync_status: 'failed', retry_policy_reason: 'needs_review', payload: { store_id: 'shop-a' } });
+  const reasonWhenOff = async (minutesOff: number) => {
+    noteServerDate(new Date(Date.now() - minutesOff * 60_000).toUTCString(), Date.now());
+    await clearResolvedSyncWarnings(clean);
+    return attention().reason;
+  };
+  expect(await reasonWhenOff(minutes)).toBe(reason);
+  expect(await reasonWhenOff(0)).toBe(null);
+  await reasonWhenOff(minutes);
   attention().markPendingPull('schema_drift');
   await clearResolvedSyncWarnings(clean);
   expect(attention().reason).toBe('schema_drift');

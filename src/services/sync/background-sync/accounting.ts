@@ -65,9 +65,10 @@ const WRONG_CLOCK_MS = 10 * 60_000;
 
 /** What is sold by a wrong clock is in no shift and in no "today". */
 function warnOfWrongClock(): void {
-  const { hasPendingPull, reason, markPendingPull } = useSyncAttentionStore.getState();
+  const { hasPendingPull, reason, markPendingPull, clearPendingPull } = useSyncAttentionStore.getState();
   const isWrong = Math.abs(serverClockOffsetMs() ?? 0) > WRONG_CLOCK_MS;
   if (isWrong && !(hasPendingPull && isDeviceUpdateAttention(reason))) markPendingPull('clock_skew');
+  if (!isWrong && reason === 'clock_skew') clearPendingPull();
 }
 
 /** Remembers how fresh the outlet's data is: a till that has been away for long may not write. Never fails. */
