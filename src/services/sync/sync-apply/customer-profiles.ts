@@ -37,12 +37,13 @@ export async function applyCustomerProfileRow(
 
 /** A limit that was set here travels with the customer, and holds until the server has it. */
 async function keepUnsentTerms(db: LocalDb, written: ReadonlySet<unknown>): Promise<void> {
-  for (const { payload } of await readUnsentChanges(db, ['customers'])) {
+  for (const { operation, payload } of await readUnsentChanges(db, ['customers'])) {
     const customer = readRecord(payload);
     if (!written.has(customer?.profile_id)) continue;
     for (const column of ['credit_limit_cents', 'payment_terms_days']) {
       const value = customer?.[column];
-      if (value === undefined) continue;
+      // An empty field of the form for a new customer doesn't lift the limit that they have at another outlet.
+      if (value === undefined || (value === null && operation === 'create')) continue;
       await db.runAsync(`UPDATE customer_profiles SET ${column} = ? WHERE id = ?`, [
         value === null ? null : Number(value),
         String(customer?.profile_id),
