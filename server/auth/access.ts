@@ -87,11 +87,12 @@ function namedOutletId({ params, query, body }: Call): string | undefined {
 
 /** For calls below `/merchants/:merchantId`: the same, at an outlet of that merchant where the caller has the right. */
 export function atMerchant(services: Services, call: Call, right: Right): AtOutlet {
-  const { user, session, storeId } = signedIn(services, call);
-  const outlets = outletsAllowing(services.store, user.id, String(call.params.merchantId), right);
-  // A device that one outlet has blocked is still welcome at the others.
-  const isOpen = ({ id, deleted_at }: StoreRow) => !deleted_at && !isBlocked(services.store, call, session, id);
-  const outlet = outlets.find(({ id }) => id === storeId) ?? outlets.find(isOpen) ?? outlets[0];
+  const { user, storeId } = signedIn(services, call);
+  const merchantId = String(call.params.merchantId);
+  const open = outletsOpenTo(services, call, merchantId, right);
+  // Whoever has closed all their outlets goes on from one of those.
+  const closed = () => outletsAllowing(services.store, user.id, merchantId, right)[0];
+  const outlet = open.find(({ id }) => id === storeId) ?? open[0] ?? closed();
   if (!outlet) throw forbidden('Your role does not allow this.', { permission: [right].flat()[0] });
   return atOutlet(services, call, outlet.id, right);
 }
