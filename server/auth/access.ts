@@ -98,18 +98,19 @@ export function atMerchant(services: Services, call: Call, right: Right): AtOutl
 }
 
 /**
- * For a product, which its merchant's outlets share. Whoever stands in the Control Centre has none of them open, or one of
- * another organisation: then it is any where they have the right.
+ * For a product, which its merchant's outlets share: at the outlet that the call names, else at any where the caller has
+ * the right. The one that is open may be another organisation's, or one where they only sell.
  */
 export function atProduct(services: Services, call: Call, right: Right): AtOutlet & { product: Row } {
   const { store } = services;
-  const { user, storeId } = signedIn(services, call);
+  const { user } = signedIn(services, call);
   const product = store.get('products', String(call.params.productId));
   const merchantId = String(product?.merchant_id);
   const isOfMerchant = (outletId: unknown) => store.get('stores', String(outletId))?.merchant_id === merchantId;
   const worksThere = () => activePlacesOf(store, user.id).some(({ store_id }) => isOfMerchant(store_id));
-  const isNamed = isOfMerchant(namedOutletId(call) ?? call.request.headers['x-store-id'] ?? storeId);
-  if (!product || product.deleted_at || !(isNamed || worksThere())) throw notFound('There is no such product.');
+  const isNamed = isOfMerchant(namedOutletId(call) ?? call.request.headers['x-store-id']);
+  const isMissing = !product || product.deleted_at || (call.params.merchantId ?? merchantId) !== merchantId;
+  if (isMissing || !(isNamed || worksThere())) throw notFound('There is no such product.');
   const at = isNamed
     ? atNamedOutlet(services, call, right)
     : atMerchant(services, { ...call, params: { ...call.params, merchantId } }, right);

@@ -1,6 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { defaultFractionalForUnitType } from '../../../src/lib/catalog/units';
-import { atMerchant, atOutlet, findOwnRow, outletsAllowing, ownRow, roleInMerchant } from '../../auth/access';
+import {
+  atMerchant,
+  atOutlet,
+  atProduct,
+  findOwnRow,
+  outletsAllowing,
+  ownRow,
+  roleInMerchant,
+} from '../../auth/access';
 import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { may } from '../../auth/roles';
 import { currencyOfCatalog } from '../../books/catalog/catalogs';
@@ -27,7 +35,7 @@ import {
   requiredNumber,
   requiredText,
 } from '../../http/input';
-import type { Call, Router } from '../../http/router';
+import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
 const override = (flag: unknown) => (flag === undefined || flag === null ? null : Boolean(flag));
@@ -35,11 +43,6 @@ const override = (flag: unknown) => (flag === undefined || flag === null ? null 
 /** One product of the organisation, seen from above its outlets. */
 export function merchantProductCalls(routes: Router, services: Services): void {
   const { store, now } = services;
-
-  function atProduct(call: Call, right: string) {
-    const at = atMerchant(services, call, right);
-    return { ...at, product: ownRow(store, at.outlet, 'products', call.params.productId, 'product') };
-  }
 
   function unitAt(storeId: string, unit: Row) {
     const own = outletUnitOf(store, storeId, unit.product_id, unit.uom_id);
@@ -61,7 +64,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
   const hasChannelControls = (storeId: string) => protocolOf(storeId) >= 2;
 
   routes.get('/merchants/:merchantId/products/:productId', (call) => {
-    const { outlet: home, member, user, product } = atProduct(call, 'products:read');
+    const { outlet: home, member, user, product } = atProduct(services, call, 'products:read');
     const catalogId = call.query.get('catalog_id');
     if (catalogId && catalogId !== product.catalog_id) throw notFound('This product is not in that catalog.');
     const outlets = (right: string) => outletsAllowing(store, user.id, home.merchant_id, right);
@@ -135,7 +138,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/merchants/:merchantId/products/:productId/sell-options', (call) => {
-    const { outlet: home, user, product } = atProduct(call, 'products:read');
+    const { outlet: home, user, product } = atProduct(services, call, 'products:read');
     const units = unitsWithBase(store, product).filter((unit) => isOn(unit.allow_selling));
     return {
       stores: outletsAllowing(store, user.id, home.merchant_id, 'products:read').map(({ id, name }) => ({
@@ -185,7 +188,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
   }
 
   routes.put('/merchants/:merchantId/products/:productId/listings', (call) => {
-    const { outlet: home, user, product } = atProduct(call, 'products:update');
+    const { outlet: home, user, product } = atProduct(services, call, 'products:update');
     const allowed = outletsAllowing(store, user.id, home.merchant_id, 'products:update');
     const wanted = inputList(call.body, 'listings').map((sent) => {
       const outlet = allowed.find(({ id }) => id === sent.store_id);
@@ -204,7 +207,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/products/:productId/packaging', (call) => {
-    const { user, product } = atProduct(call, 'products:update');
+    const { user, product } = atProduct(services, call, 'products:update');
     const packs = inputList(call.body, 'units').map((sent) => readPack(store, product, sent));
     if (new Set(packs.map((pack) => pack.uom_id)).size < packs.length) throw badRequest('A unit is named twice.');
     const units = unitsOf(store, product.id);
