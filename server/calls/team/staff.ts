@@ -181,7 +181,11 @@ export function staffCalls(routes: Router, services: Services): void {
     const { target, user, isSoAlready } = onSuspendable(call, ['active', 'suspended'], (actor, member) =>
       staffMemberCanSuspendAccess(actor, member, member.userId === actor.actorUserId),
     );
-    if (isSoAlready) return { member: target };
+    if (isSoAlready) {
+      // By another administrator, who can't end the administration.
+      store.change({ userId: user.id }, (write) => endAdministration(write, target, user));
+      return { member: store.get('store_members', target.id) };
+    }
     return {
       member: setStatus(target, 'suspended', user, { suspension_reason: optionalText(call.body, 'reason') ?? null }),
     };

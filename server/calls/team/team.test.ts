@@ -215,8 +215,15 @@ describe('who may do what to whom', () => {
     server.store.change({}, (write) => {
       setAdmin(write, server.store, { merchantId: TINY.merchantId, userId: TINY.rep.id, by: TINY.owner.id }, true);
     });
-    await (await signIn(server, TINY.rep)).delete(member);
+    const other = await signIn(server, TINY.rep);
+    await other.delete(member);
     expect(await outlets()).toEqual(['second']);
+    await owner.post(`${member}/restore`);
+    await other.post(`${member}/suspend`);
+    expect(await outlets()).toEqual(['second']);
+    // The owner does the same by an older list, and means everywhere.
+    await owner.post(`${member}/suspend`);
+    expect(await outlets()).toEqual([]);
   });
 
   it('makes nobody a sales rep where an outlet sells to shoppers only', async () => {
