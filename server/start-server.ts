@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { SentMessage } from './auth/one-time-codes';
 import { followEarlierNumbers } from './books/customers/profiles';
+import { renewEarlierHolders } from './books/role-packs';
 import { openCalls } from './calls';
 
 import { type OpenData, openDataFolder } from './data/data-folder';
@@ -110,6 +111,7 @@ async function openStore(options: ServerOptions, now: () => Date, url: string): 
     const data = await openDataFolder(dataFolder, { fresh, seed, now });
     payDebtsOfEarlierPayments(data.store);
     followEarlierNumbers(data.store);
+    renewEarlierHolders(data.store);
     return data;
   }
   const store = new Store({ now });

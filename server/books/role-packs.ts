@@ -1,5 +1,5 @@
 import { isMicroRole, microRoleRecords, rightsOfMicroRole } from '../auth/micro-roles';
-import type { Row } from '../data/rows';
+import type { MemberRow, Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { nextRights } from './past-access';
 
@@ -29,12 +29,35 @@ export const packColumns = (packs: readonly Row[]): Row => ({
   pack_rights: [...new Set(packs.flatMap(rightsOfPack))],
 });
 
+const heldBy = (member: Row, packs: readonly Row[]): Row[] => {
+  const ids = packIdsOf(member);
+  return packs.filter((pack) => ids.includes(String(pack.id)));
+};
+
+function renew(write: Writer, store: Store, member: MemberRow, packs: readonly Row[]): void {
+  const columns = packColumns(heldBy(member, packs));
+  write.put('store_members', { id: member.id, ...columns, ...nextRights(write, store, member) });
+}
+
 /** After a pack has changed or gone, everybody who holds it has what it says now, and their devices hear of it. */
 export function renewHolders(write: Writer, store: Store, changed: Row): void {
   const packs = packsOf(store, String(changed.merchant_id));
-  const holders = store.all('store_members').filter((member) => packIdsOf(member).includes(String(changed.id)));
-  for (const member of holders) {
-    const held = packs.filter((pack) => packIdsOf(member).includes(String(pack.id)));
-    write.put('store_members', { id: member.id, ...packColumns(held), ...nextRights(write, store, member) });
+  const holders = store.all('store_members').filter((member) => heldBy(member, [changed]).length > 0);
+  for (const member of holders) renew(write, store, member, packs);
+}
+
+/** Members keep what their packs allowed when these were given. By a later release they may allow something else. */
+export function renewEarlierHolders(store: Store): void {
+  const packs = store.all('merchant_role_packs').filter((pack) => !pack.deleted_at);
+  const outdated = store.all('store_members').filter((member) => {
+    const held = heldBy(member, packs);
+    return held.length > 0 && sortedText(packColumns(held).pack_rights) !== sortedText(member.pack_rights);
+  });
+  if (outdated.length > 0) {
+    store.change({}, (write) => {
+      for (const member of outdated) renew(write, store, member, packs);
+    });
   }
 }
+
+const sortedText = (rights: unknown): string => (Array.isArray(rights) ? [...rights].sort().join() : '');

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { setAdmin } from '../../auth/organisation-members';
+import { renewEarlierHolders } from '../../books/role-packs';
 import type { Row } from '../../data/rows';
 import { signIn, signUp, TestClient } from '../../test-client';
 import { startTestServer, type TestServer, TINY } from '../../testing';
@@ -267,6 +268,11 @@ describe('who may do what to whom', () => {
     expect(await rightsOf()).toEqual(expect.arrayContaining(['sales:create', 'sales:void']));
     await owner.put(`${packs}/${pack.id}/items`, { role_ids: ['discounts'] });
     expect(await rightsOf()).not.toContain('sales:void');
+    // Given by an earlier release, by which the pack allowed less.
+    setMember(TINY.cashier, { pack_rights: [] });
+    expect(await rightsOf()).not.toContain('sales:discount');
+    renewEarlierHolders(server.store);
+    expect(await rightsOf()).toContain('sales:discount');
     const own = { role: 'manager', pack_ids: [pack.id] };
     setMember(TINY.rep, { role: 'manager' });
     await expect(manager.patch(`${memberOf(TINY.rep)}/role`, own)).rejects.toMatchObject(FORBIDDEN);
