@@ -259,7 +259,7 @@ it('believes a rep who was offline overnight, not the midnight that the office t
   server().store.change({}, (write) => {
     write.put('agent_visits', { id, started_at: begun });
     for (const day of server().store.all('agent_duty_sessions'))
-      write.put('agent_duty_sessions', { id: String(day.id), checkin_at: begun });
+      write.put('agent_duty_sessions', { id: String(day.id), checkin_at: begun, updated_at: begun });
   });
   await phone(async () => {
     await sync();
@@ -277,6 +277,39 @@ it('believes a rep who was offline overnight, not the midnight that the office t
   await phone(sync);
   expect(server().store.get('agent_visits', id)).toMatchObject({
     ...{ ended_at: yesterday('17:00:00'), unproductive_reason: 'owner_absent' },
+  });
+});
+
+it.each([
+  ['the office’s date is a day ahead', 0, 1],
+  ['the rep’s phone has yesterday’s date', -1, 0],
+])('a look at the roster ends no running day or visit where %s', async (_, phoneDays, officeDays) => {
+  const phone = await openPhone('phone', rep);
+  const office = await openPhone('office', owner);
+  const running = async () => [
+    ...(await readRows('SELECT checkout_at AS ended FROM agent_duty_sessions')),
+    ...(await readRows('SELECT ended_at AS ended FROM agent_visits')),
+  ];
+  // The server runs in this process and would go by the same date: nothing is sent meanwhile.
+  const withDate = async (days: number, work: () => Promise<unknown>) => {
+    if (days !== 0) vi.setSystemTime(Date.now() + days * 86_400_000);
+    await work().finally(() => vi.useRealTimers());
+  };
+  await phone(async () => {
+    await withDate(phoneDays, async () => {
+      await startDutySession(me);
+      await beginVisit({ ...me, customerId });
+    });
+    await sync();
+  });
+  await office(async () => {
+    await sync();
+    await withDate(officeDays, () => inferForgottenDutyForStore(storeId));
+    await sync();
+  });
+  await phone(async () => {
+    await sync();
+    expect(await running()).toEqual([{ ended: null }, { ended: null }]);
   });
 });
 

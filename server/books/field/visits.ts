@@ -14,11 +14,30 @@ export const FORCE_END_RIGHTS = ['visits:read_all', 'agents:manage'];
 export const mayForceEnd = (member: MemberRow): boolean =>
   canForceEndVisits((resource, action) => may(member, `${resource}:${action}`));
 
+/** Devices go by the settings. */
+const midnightAfter = (store: Store, outlet: StoreRow, at: unknown): string | null =>
+  nextStoreLocalMidnightIso(String(at), String(store.get('store_settings', outlet.id)?.timezone ?? outlet.timezone));
+
 /** A forgotten visit or day ends at the outlet's midnight, whoever's device notices. */
-export function isMidnightEnd(store: Store, outlet: StoreRow, begunAt: unknown, endedAt: unknown): boolean {
-  // Devices go by the settings.
-  const zone = store.get('store_settings', outlet.id)?.timezone ?? outlet.timezone;
-  return typeof endedAt === 'string' && endedAt === nextStoreLocalMidnightIso(String(begunAt), String(zone));
+export const isMidnightEnd = (store: Store, outlet: StoreRow, begunAt: unknown, endedAt: unknown): boolean =>
+  typeof endedAt === 'string' && endedAt === midnightAfter(store, outlet, begunAt);
+
+/**
+ * Somebody else's device took a running visit or day for a forgotten one, by a wrong date there or on the rep's phone. The
+ * server goes by its own clock, and by when it last heard of the rep's day.
+ */
+export function isStillRunning(
+  store: Store,
+  outlet: StoreRow,
+  { repId, begunAt, endedAt }: { repId: unknown; begunAt: unknown; endedAt: unknown },
+): boolean {
+  const now = store.now().toISOString();
+  const isToday = (day: Row) => String(midnightAfter(store, outlet, day.updated_at)) > now;
+  const isOnDuty = () =>
+    store
+      .ofOutlet('agent_duty_sessions', outlet.id)
+      .some((day) => day.agent_user_id === repId && day.status === 'open' && !day.deleted_at && isToday(day));
+  return isMidnightEnd(store, outlet, begunAt, endedAt) && (String(endedAt) > now || isOnDuty());
 }
 
 export const isVisitOver = (visit: Row): boolean => Boolean(visit.deleted_at) || isEndedVisitStatus(visit.status);

@@ -4,7 +4,7 @@ import {
 } from '../../../src/lib/access/device-access';
 import { resolveStoreAudience } from '../../../src/lib/settings/store-audience';
 import { type AtOutlet, atNamedOutlet, ownRow, type Right } from '../../auth/access';
-import { FORCE_END_RIGHTS, isVisitOver, mayForceEnd } from '../../books/field/visits';
+import { FORCE_END_RIGHTS, isStillRunning, isVisitOver, mayForceEnd } from '../../books/field/visits';
 import type { Row } from '../../data/rows';
 import { forbidden } from '../../http/errors';
 import { optionalNumber, optionalText, optionalTime } from '../../http/input';
@@ -53,13 +53,16 @@ export function visitCalls(routes: Router, services: Services): void {
     const visit = ownRow(store, outlet, 'agent_visits', call.params.id, 'visit');
     if (visit.agent_user_id !== user.id && !mayForceEnd(member))
       throw forbidden('You can only end your own visits', { code: 'FORBIDDEN' });
-    if (isVisitOver(visit)) return { data: named(visit) };
     const { body } = call;
+    const endedAt = optionalTime(body, 'ended_at') ?? now().toISOString();
+    const repId = visit.agent_user_id;
+    const goesOn = repId !== user.id && isStillRunning(store, outlet, { repId, begunAt: visit.started_at, endedAt });
+    if (isVisitOver(visit) || goesOn) return { data: named(visit) };
     const ended = store.change({ userId: user.id }, (write) =>
       write.put('agent_visits', {
         id: String(visit.id),
         status: 'ended',
-        ended_at: optionalTime(body, 'ended_at') ?? now().toISOString(),
+        ended_at: endedAt,
         end_latitude: optionalNumber(body, 'end_latitude', { min: -90, max: 90 }) ?? visit.start_latitude,
         end_longitude: optionalNumber(body, 'end_longitude', { min: -180, max: 180 }) ?? visit.start_longitude,
         notes: optionalText(body, 'notes') ?? visit.notes,

@@ -7,6 +7,7 @@ import {
   hasRecords,
   isGuessedEnd,
   isMidnightEnd,
+  isStillRunning,
   isVisitOver,
   mayForceEnd,
   takesDay,
@@ -31,7 +32,7 @@ function recordOf(
   operation: Operation,
   books: Books,
   [begun, ended]: readonly [begun: string, ended: string],
-): { known: Row | undefined; said: Row; repId: string } {
+): { known: Row | undefined; said: Row; repId: string; goesOn?: boolean } {
   const { payload, author, member, outlet, kind, entityId: id } = operation;
   refuseForeignRow(table, id, operation, books);
   const known = rowOf(table, id, operation, books);
@@ -49,7 +50,8 @@ function recordOf(
     isMidnightEnd(books.store, outlet, known?.[begun], endedAt) && String(endedAt) <= books.store.now().toISOString();
   if (!known || !isEnd || !(mayForceEnd(member) || isPastMidnight)) throw denied('agents:manage');
   const end = Object.fromEntries(Object.entries(columns).filter(([column]) => END_COLUMN.test(column)));
-  return { known, repId, said: { ...end, ...own } };
+  const goesOn = isStillRunning(books.store, outlet, { repId, begunAt: known[begun], endedAt });
+  return { known, repId, said: { ...end, ...own }, goesOn };
 }
 
 /**
@@ -61,7 +63,8 @@ const visits: Entity = {
   apply(operation, books) {
     const { store, write } = books;
     const { entityId: id, kind, queuedAt, outlet, author } = operation;
-    const { known, said, repId } = recordOf('agent_visits', operation, books, ['started_at', 'ended_at']);
+    const { known, said, repId, goesOn } = recordOf('agent_visits', operation, books, ['started_at', 'ended_at']);
+    if (goesOn) return { row: known };
     if (kind === 'delete') {
       if (!known || known.deleted_at) return {};
       // Nobody edits it any more, so its version stays as all devices have it.
@@ -84,7 +87,9 @@ const days: Entity = {
   apply(operation, books) {
     const { store, write } = books;
     const { entityId: id, kind, outlet } = operation;
-    const { known, said, repId } = recordOf('agent_duty_sessions', operation, books, ['checkin_at', 'checkout_at']);
+    const times = ['checkin_at', 'checkout_at'] as const;
+    const { known, said, repId, goesOn } = recordOf('agent_duty_sessions', operation, books, times);
+    if (goesOn) return { row: known };
     if (kind === 'delete' || (said.status !== 'open' && said.status !== 'checked_out'))
       throw new Refused('INVALID_STATUS', 'A day is open or checked out.', { retryable: false });
     // A day's start that failed on its way comes after its end.

@@ -1,5 +1,6 @@
 import { type ReadDb, type SqlRow, withLocalDb } from '@/db';
 import { insertOneRow, updateOneRow } from '@/db/one-row';
+import { onServerClock } from '@/lib/api/server-clock';
 import { nowIso } from '@/lib/dates/time';
 import {
   canUndoSelfCheckout,
@@ -220,16 +221,19 @@ export async function inferForgottenDuty({
 export async function inferForgottenDutyForStore(storeId: string): Promise<number> {
   // A day ends for good: by the outlet's own clock, not by what a screen takes it for until it knows.
   const timezone = await loadStoreTimezone(storeId);
+  // The date may be wrong here, or on the phone that began the day: then the server heard of it only today.
+  const now = new Date(onServerClock(Date.now()));
   const open = await withLocalDb((db) =>
-    db.getAllAsync<{ id: string }>(
-      `SELECT DISTINCT agent_user_id AS id FROM agent_duty_sessions
-       WHERE store_id = ? AND status = 'open' AND deleted_at IS NULL`,
+    db.getAllAsync<{ id: string; heardAt: string }>(
+      `SELECT agent_user_id AS id, MAX(updated_at) AS heardAt FROM agent_duty_sessions
+       WHERE store_id = ? AND status = 'open' AND deleted_at IS NULL GROUP BY agent_user_id`,
       [storeId],
     ),
   );
   let count = 0;
-  for (const { id } of open)
-    count += Number((await inferForgottenDuty({ storeId, timezone, agentUserId: id })).inferred);
+  for (const { id, heardAt } of open)
+    if (shouldInferForgottenCheckout({ checkinAt: heardAt, now, timezone }))
+      count += Number((await inferForgottenDuty({ storeId, timezone, agentUserId: id, now })).inferred);
   return count;
 }
 
