@@ -117,6 +117,34 @@ for (const step of ['Refreshing this device', 'Updating this|Installing', 'Savin
   });
 }
 
+test('a till that is repaired with goods in the cart sells them right after', async ({ till, server }) => {
+  await openTill(till);
+  await addToCart(till, COCOA);
+  await openStatus(till);
+  await repair(till);
+  await expect(till.getByText('Done. You can keep working.')).toBeVisible();
+  await openTill(till);
+  const sheet = await payBy(till, 'Cash');
+  await sheet.getByLabel('Amount received').fill('100');
+  await button(sheet, 'Complete sale').click();
+  await expect.poll(() => salesOf(server), { timeout: 30_000 }).toMatchObject([{ total_cents: COCOA.price }]);
+});
+
+test('a till with a wrong clock is told so on the page that says what is saved, until it is right', async ({
+  till,
+}) => {
+  const advice = till.getByText('Check the date and time on this device, then try syncing again.');
+  await openAddress(till, '/sync');
+  for (const [minutesAhead, isTold] of [
+    [20, true],
+    [0, false],
+  ] as const) {
+    await till.clock.setSystemTime(Date.now() + minutesAhead * 60_000);
+    await button(till, 'Sync now').click();
+    await expect(advice).toBeVisible({ visible: isTold });
+  }
+});
+
 test('a tab that syncs and sells while another one repairs loses nothing', async ({ till, server, context }) => {
   await sellRefused(till, server);
   const other = await context.newPage();

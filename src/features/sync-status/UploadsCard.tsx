@@ -9,7 +9,7 @@ import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { describeSyncResult, SERVER_BUSY } from '@/lib/sync/cycle/cycle-words';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useAuthStore } from '@/stores/auth-store';
-import { useSyncAttentionStore } from '@/stores/sync-attention-store';
+import { getPendingPullUserMessage, useSyncAttentionStore } from '@/stores/sync-attention-store';
 import type { ColorKey } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -34,6 +34,7 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
   const { pendingCount, lastSuccessfulSync, isSyncing } = useSyncHealth();
   // The health record hears of a quiet cycle only now and then.
   const syncedAt = useSyncAttentionStore((state) => state.lastSyncAt) ?? lastSuccessfulSync;
+  const hasWrongClock = useSyncAttentionStore((state) => state.reason === 'clock_skew');
   const needsPasscode = useAuthStore((state) => state.authMode === 'reauth_required');
   const stopped = useStoppedChanges(storeId ?? null);
   const [isAsked, setIsAsked] = useState(false);
@@ -64,6 +65,7 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
           <Hint>{syncedAt ? `Last sync ${formatReportDateTime(syncedAt)}` : 'This device has not synced yet'}</Hint>
         </View>
       </View>
+      {hasWrongClock ? <Banner tone="warning">{getPendingPullUserMessage('clock_skew')}</Banner> : null}
       <UploadCounts counts={counts} />
       {stopped?.isServerBusy ? (
         <Banner tone="info">{SERVER_BUSY}</Banner>
