@@ -165,10 +165,14 @@ function isCollectedTwice({ transaction_id: saleId }: Row, sent: Row, { kind, en
   return rows.some((_, attempt) => entityId === codCollectCreditIdForSale(String(saleId), attempt));
 }
 
-/** It is the same money, unless some of it has been paid back: the order's account goes by that. */
+/**
+ * It is the same money, unless some of it has been paid back: the order's account goes by that. A later collection was for
+ * what had been paid back before it.
+ */
 function collectAgain(before: Row, sent: Row, operation: Operation, { store, write }: Books): Row {
   const sale = store.get('sales', String(before.transaction_id));
-  if (sale && !operation.wasCarriedOut) {
+  const isFirst = operation.entityId === codCollectCreditIdForSale(String(before.transaction_id), 0);
+  if (sale && isFirst && !operation.wasCarriedOut) {
     const { author, queuedAt: at, deviceId: till = null } = operation;
     const cents = 0 - Math.min(0, requiredCents(sent, 'amount_cents', {}));
     noteCollection(write, sale, { till, cents, type: String(sent.type), at, by: author.id });
