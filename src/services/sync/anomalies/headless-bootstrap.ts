@@ -1,4 +1,4 @@
-import { delayWithAbort } from '@/lib/async/abort';
+import { isAbortError } from '@/lib/async/abort';
 import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-rescue-service';
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
@@ -6,20 +6,6 @@ import { isAnybodyMidSale } from '@/stores/till';
 
 export type HeadlessRefusal = 'no_store' | 'deferred_selling' | 'pushable_outbox' | 'backup_failed' | 'import_failed';
 export type HeadlessResult = { ok: true } | { ok: false; skipped: HeadlessRefusal };
-
-/** Nothing is sent meanwhile, so a cart that is left standing ends the wait. */
-const LONGEST_WAIT_MS = 5 * 60_000;
-
-const LOOK_AGAIN_MS = 500;
-
-/** Fails once it has taken too long, or somebody needs the outlet now. */
-async function untilNobodySells(wait: AbortController): Promise<void> {
-  const startedAt = Date.now();
-  while (await isAnybodyMidSale()) {
-    if (Math.abs(Date.now() - startedAt) > LONGEST_WAIT_MS) wait.abort();
-    await delayWithAbort(LOOK_AGAIN_MS, wait.signal);
-  }
-}
 
 const refused = (skipped: HeadlessRefusal): HeadlessResult => ({ ok: false, skipped });
 
@@ -46,7 +32,6 @@ async function replaceQuietly(storeId: string): Promise<HeadlessResult> {
   if ((await syncService.countUnsentForStore(storeId, { sendableOnly: true })) > 0) return refused('pushable_outbox');
   if (!(await backupPendingUploadsBeforeUpdate()).ok) return refused('backup_failed');
 
-  const wait = new AbortController();
   try {
     const status = await storeService.fetchBootstrapStatus(storeId, { repair: true });
     console.info('[AnomalyEscalation] Headless bootstrap status', storeId, status);
@@ -54,14 +39,11 @@ async function replaceQuietly(storeId: string): Promise<HeadlessResult> {
       force: true,
       skipPreSync: true,
       skipCatchUp: true,
-      signal: wait.signal,
-      giveWay: () => wait.abort(),
-      // The import holds the database for seconds, and a sale may have begun during the download.
-      beforeImport: () => untilNobodySells(wait),
+      canWait: true,
     });
     return { ok: true };
   } catch (error) {
-    if (wait.signal.aborted) return refused('deferred_selling');
+    if (isAbortError(error)) return refused('deferred_selling');
     console.warn('[AnomalyEscalation] Headless bootstrap failed', error);
     return refused('import_failed');
   }

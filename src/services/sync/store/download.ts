@@ -55,7 +55,13 @@ async function replaceWithNewSnapshot(storeId: string, signal?: AbortSignal): Pr
     const action = decideCatchUpAction(await fetchBootstrapStatus(storeId, { signal }));
     if (action !== 'snapshot') return;
   }
-  await downloadAndBootstrapStore(storeId, { force: true, skipPreSync: true, skipCatchUp: true, signal });
+  await downloadAndBootstrapStore(storeId, {
+    force: true,
+    skipPreSync: true,
+    skipCatchUp: true,
+    signal,
+    canWait: true,
+  });
 }
 
 /** What can't be counted may be there. */

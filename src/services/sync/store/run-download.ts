@@ -5,7 +5,7 @@ import { clearSyncRecoveryState } from '@/db/marks/sync-recovery-state';
 import type { AuthUser } from '@/lib/access/auth-user';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
-import { throwIfAborted } from '@/lib/async/abort';
+import { combineAbortSignals, delayWithAbort, throwIfAborted } from '@/lib/async/abort';
 import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { filledText } from '@/lib/values/server-row';
@@ -19,6 +19,7 @@ import { syncService } from '@/services/sync/outbox';
 import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
+import { isAnybodyMidSale } from '@/stores/till';
 import { type BootstrapPayload, NO_JOB_WATERMARK } from './bootstrap-payload';
 import { fetchBootstrapEnvelope } from './envelope';
 import { fetchBootstrapStatus, isBootstrapFresh, owesSnapshot, returnLostWork, wasSyncedLately } from './freshness';
@@ -55,10 +56,8 @@ export interface BootstrapDownloadOptions {
   skipPreSync?: boolean;
   skipCatchUp?: boolean;
   signal?: AbortSignal;
-  /** Awaited once the snapshot is here. */
-  beforeImport?: () => Promise<void>;
-  /** For a download that is wanted at some time only: whoever needs the outlet now ends it by this, and goes first. */
-  giveWay?: () => void;
+  /** Nobody asked for it: it waits for the end of a sale, and whoever needs the outlet now ends it and goes first. */
+  canWait?: boolean;
   onProgress?: (progress: { stage: BootstrapStage; message: string }) => void;
   /** Written in place of a download. */
   preparedPayload?: BootstrapPayload;
@@ -76,8 +75,10 @@ export interface BootstrapDownloadResult {
 /** Whoever waits for a download on a slow line hears this often that it is coming. */
 const SIGN_OF_LIFE_MS = 10_000;
 
-interface Running extends Pick<BootstrapDownloadOptions, 'giveWay'> {
+interface Running {
   result: Promise<BootstrapDownloadResult>;
+  /** Ends a download that can wait. */
+  wait?: AbortController;
 }
 
 const running = new Map<string, Running>();
@@ -98,17 +99,20 @@ export async function runDownload(
     return copy;
   }
   const underWay = running.get(storeId);
-  if (underWay && (options.giveWay || !underWay.giveWay)) {
+  if (underWay && (options.canWait || !underWay.wait)) {
     console.info(`[StoreService] Joining existing download for store ${storeId}`);
     return underWay.result;
   }
-  underWay?.giveWay?.();
-  const begin = () => bringOutletToDevice(storeId, options);
+  underWay?.wait?.abort();
+  const wait = options.canWait ? new AbortController() : undefined;
+  const { signal, cleanup } = combineAbortSignals(options.signal, wait?.signal);
+  const begin = () => bringOutletToDevice(storeId, { ...options, signal }, wait);
   // Not before the other has ended: it would write over this one, and keeps unsent changes from being sent.
   const result = (underWay ? underWay.result.then(begin, begin) : begin()).finally(() => {
+    cleanup();
     if (running.get(storeId)?.result === result) running.delete(storeId);
   });
-  running.set(storeId, { result, giveWay: options.giveWay });
+  running.set(storeId, { result, wait });
   result.then(
     () => repairPlaceholderMerchantIfNeeded(storeId),
     () => undefined,
@@ -116,9 +120,24 @@ export async function runDownload(
   return result;
 }
 
+/** Nothing is sent meanwhile, so a cart that is left standing ends the wait. */
+const LONGEST_WAIT_MS = 5 * 60_000;
+
+const LOOK_AGAIN_MS = 500;
+
+/** Fails once it has taken too long, or somebody needs the outlet now. */
+async function untilNobodySells(wait: AbortController, signal?: AbortSignal): Promise<void> {
+  const startedAt = Date.now();
+  while (await isAnybodyMidSale()) {
+    if (Math.abs(Date.now() - startedAt) > LONGEST_WAIT_MS) wait.abort();
+    await delayWithAbort(LOOK_AGAIN_MS, signal);
+  }
+}
+
 async function bringOutletToDevice(
   storeId: string,
   options: BootstrapDownloadOptions,
+  wait?: AbortController,
 ): Promise<BootstrapDownloadResult> {
   const { skipPreSync, signal } = options;
   enter('presync', options);
@@ -148,7 +167,8 @@ async function bringOutletToDevice(
         enter('completed', options);
         return copy;
       }
-      await options.beforeImport?.();
+      // The import holds the database for seconds, and a sale may have begun during the download.
+      if (wait) await untilNobodySells(wait, signal);
       enter('importing', options);
       await localStoreService.importBootstrapPayload(await outletOf(storeId, payload), payload, {
         owner: user,
