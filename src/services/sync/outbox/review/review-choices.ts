@@ -24,7 +24,7 @@ import { resolveQueueStoreId } from '../owner';
 import { healLocalPlaceholderIds } from '../placeholder-heal';
 import { markLocalRecordsSynced } from '../synced-sales';
 import { dropPartsOfNewProduct } from './new-product';
-import { refuseLeavingMoneyBehind } from './user-choices';
+import { keepNewCustomerHere, refuseLeavingMoneyBehind } from './user-choices';
 
 // What a person chooses for a record that differs between this device and the server.
 
@@ -106,7 +106,10 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
       hasServerCopy,
     });
     if (isOnlyCopy) throw new Error(REFUSED_MONEY_KEEP_SERVER_MESSAGE);
-    if (!hasServerCopy) await refuseLeavingMoneyBehind(db, row);
+    if (!hasServerCopy) {
+      await refuseLeavingMoneyBehind(db, row);
+      await keepNewCustomerHere(db, row);
+    }
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);
     await closeForServer(db, queueId);
     if (row.entity_type === 'customers') await showServersCustomer(db, row);

@@ -50,8 +50,9 @@ export async function refuseLeavingMoneyBehind(db: LocalDb, row: OutboxEntry): P
 }
 
 /** The server, which never heard of this customer, leaves them out of its list. By their version they outlast that. */
-async function keepOnlyHere(db: LocalDb, customerId: string): Promise<void> {
-  await db.runAsync('UPDATE customers SET version = 0 WHERE id = ?', [customerId]);
+export async function keepNewCustomerHere(db: LocalDb, row: OutboxEntry): Promise<void> {
+  if (row.entity_type !== 'customers' || row.operation !== 'create') return;
+  await db.runAsync('UPDATE customers SET version = 0 WHERE id = ?', [row.entity_id]);
 }
 
 /** Gives up an unsent change, never one of money, and loads again what it would have changed. */
@@ -65,8 +66,8 @@ export async function discardOutboundUpload(id: string): Promise<boolean> {
     await refuseLeavingMoneyBehind(db, row);
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);
     await db.runAsync('DELETE FROM sync_queue WHERE id = ?', [id]);
-    if (row.entity_type === 'customers' && row.operation === 'create') await keepOnlyHere(db, row.entity_id);
-    else await noteDroppedChange(db, row, storeId);
+    await keepNewCustomerHere(db, row);
+    await noteDroppedChange(db, row, storeId);
     await dropPartsOfNewProduct(db, row, storeId);
     return { entityType: row.entity_type, storeId };
   }, `outbox:discard:${id}`);
