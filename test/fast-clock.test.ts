@@ -2,22 +2,48 @@ import { expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import '@/services/session';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
+import { beginVisit, inferForgottenDutyForStore, startDutySession } from '@/services/field';
 import { recordCustomerSettlement } from '@/services/receivables';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { openSecondOutlet, startTestServer, TINY } from '../server/testing';
 import { openDevice } from './tills';
 
-const { storeId, customerId, owner } = TINY;
+const { storeId, customerId, owner, rep } = TINY;
 const HOURS_FAST = 8;
 useTestDb();
 
+const trueTime = () => new Date(performance.timeOrigin + performance.now());
+const setClock = (hoursFast: number) =>
+  vi.useFakeTimers({ toFake: ['Date'], now: trueTime().getTime() + hoursFast * 3_600_000 });
+
+it('ends no running day or visit for a look at the roster where the rep’s phone has yesterday’s date', async () => {
+  for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  const server = await startTestServer({ now: trueTime });
+  const me = { storeId, agentUserId: rep.id, coords: { latitude: 5.6, longitude: -0.2 } };
+  setClock(-24);
+  const phone = await openDevice(server, 'phone', rep, [storeId]);
+  await phone(storeId, async () => {
+    await startDutySession(me);
+    await beginVisit({ ...me, customerId });
+    await runSyncCycle('manual');
+  });
+  vi.useRealTimers();
+  const office = await openDevice(server, 'office', owner, [storeId]);
+  await office(storeId, async () => {
+    await inferForgottenDutyForStore(storeId);
+    await runSyncCycle('manual');
+  });
+  const rows = [...server.store.all('agent_duty_sessions'), ...server.store.all('agent_visits')];
+  await server.stop();
+  expect(rows).toMatchObject([{ status: 'open' }, { status: 'active' }]);
+});
+
 it('a device whose clock is fast sends the work of both its outlets, dated when it was done', async () => {
   for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
-  const trueTime = () => new Date(performance.timeOrigin + performance.now());
   const server = await startTestServer({ now: trueTime });
   const kiosk = openSecondOutlet(server.store);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + HOURS_FAST * 3_600_000 });
+  setClock(HOURS_FAST);
   const device = await openDevice(server, 'own', owner, [storeId, kiosk.id]);
   await device(storeId, async () => {
     const money = { amountCents: 500, type: 'payment' } as const;

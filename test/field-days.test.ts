@@ -28,7 +28,7 @@ import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { signIn } from '../server/test-client';
 import { TINY } from '../server/testing';
-import { goOffline } from './offline';
+import { goOffline, goOnline } from './offline';
 import { openTill, type Till } from './tills';
 
 const { storeId, customerId, rep, owner } = TINY;
@@ -249,24 +249,23 @@ it('believes a rep who was offline overnight, not the midnight that the office t
   const phone = await openPhone('phone', rep);
   const office = await openPhone('office', owner);
   const yesterday = (time: string) => `${addCalendarDay(new Date().toISOString().slice(0, 10), -1)}T${time}.000Z`;
-  const begun = yesterday('16:00:00');
-  const id = await phone(async () => {
-    await startDutySession(me);
-    const visit = await beginVisit({ ...me, customerId });
-    await sync();
-    return visit.id;
-  });
-  server().store.change({}, (write) => {
-    write.put('agent_visits', { id, started_at: begun });
-    for (const day of server().store.all('agent_duty_sessions'))
-      write.put('agent_duty_sessions', { id: String(day.id), checkin_at: begun, updated_at: begun });
-  });
-  await phone(async () => {
-    await sync();
+  const offlineAt = async <Result>(time: string, work: () => Promise<Result>) => {
     goOffline();
-    vi.setSystemTime(yesterday('17:00:00'));
-    await endVisit({ ...me, visitId: id, unproductiveReason: 'owner_absent' });
+    vi.setSystemTime(yesterday(time));
+    const result = await work();
     vi.useRealTimers();
+    return result;
+  };
+  const id = await phone(async () => {
+    const visit = await offlineAt('16:00:00', async () => {
+      await startDutySession(me);
+      return beginVisit({ ...me, customerId });
+    });
+    // Its first signal since comes today.
+    goOnline(server().url);
+    await sync();
+    await offlineAt('17:00:00', () => endVisit({ ...me, visitId: visit.id, unproductiveReason: 'owner_absent' }));
+    return visit.id;
   });
   await office(async () => {
     await sync();
@@ -280,36 +279,26 @@ it('believes a rep who was offline overnight, not the midnight that the office t
   });
 });
 
-it.each([
-  ['the office’s date is a day ahead', 0, 1],
-  ['the rep’s phone has yesterday’s date', -1, 0],
-])('a look at the roster ends no running day or visit where %s', async (_, phoneDays, officeDays) => {
+it('ends no running day or visit for a look at the roster on a computer whose date is a day ahead', async () => {
   const phone = await openPhone('phone', rep);
   const office = await openPhone('office', owner);
-  const running = async () => [
-    ...(await readRows('SELECT checkout_at AS ended FROM agent_duty_sessions')),
-    ...(await readRows('SELECT ended_at AS ended FROM agent_visits')),
-  ];
-  // The server runs in this process and would go by the same date: nothing is sent meanwhile.
-  const withDate = async (days: number, work: () => Promise<unknown>) => {
-    if (days !== 0) vi.setSystemTime(Date.now() + days * 86_400_000);
-    await work().finally(() => vi.useRealTimers());
-  };
   await phone(async () => {
-    await withDate(phoneDays, async () => {
-      await startDutySession(me);
-      await beginVisit({ ...me, customerId });
-    });
+    await startDutySession(me);
+    await beginVisit({ ...me, customerId });
     await sync();
   });
   await office(async () => {
     await sync();
-    await withDate(officeDays, () => inferForgottenDutyForStore(storeId));
+    // The server runs in this process and would go by the same date: nothing is sent meanwhile.
+    vi.setSystemTime(Date.now() + 86_400_000);
+    await inferForgottenDutyForStore(storeId);
+    vi.useRealTimers();
     await sync();
   });
   await phone(async () => {
     await sync();
-    expect(await running()).toEqual([{ ended: null }, { ended: null }]);
+    expect(await readRows('SELECT checkout_at FROM agent_duty_sessions')).toEqual([{ checkout_at: null }]);
+    expect(await visits()).toMatchObject([{ status: 'active' }]);
   });
 });
 

@@ -24,7 +24,7 @@ export const isMidnightEnd = (store: Store, outlet: StoreRow, begunAt: unknown, 
 
 /**
  * Somebody else's device took a running visit or day for a forgotten one, by a wrong date there or on the rep's phone. The
- * server goes by its own clock, and by when it last heard of the rep's day.
+ * server goes by its own clock, by which `created_at` says when the rep began the day.
  */
 export function isStillRunning(
   store: Store,
@@ -32,7 +32,7 @@ export function isStillRunning(
   { repId, begunAt, endedAt }: { repId: unknown; begunAt: unknown; endedAt: unknown },
 ): boolean {
   const now = store.now().toISOString();
-  const isToday = (day: Row) => String(midnightAfter(store, outlet, day.updated_at)) > now;
+  const isToday = (day: Row) => String(midnightAfter(store, outlet, day.created_at)) > now;
   const isOnDuty = () =>
     store
       .ofOutlet('agent_duty_sessions', outlet.id)

@@ -86,7 +86,7 @@ const days: Entity = {
   permission: () => [VISITING, ...FORCE_END_RIGHTS],
   apply(operation, books) {
     const { store, write } = books;
-    const { entityId: id, kind, outlet } = operation;
+    const { entityId: id, kind, queuedAt, outlet } = operation;
     const times = ['checkin_at', 'checkout_at'] as const;
     const { known, said, repId, goesOn } = recordOf('agent_duty_sessions', operation, books, times);
     if (goesOn) return { row: known };
@@ -94,8 +94,8 @@ const days: Entity = {
       throw new Refused('INVALID_STATUS', 'A day is open or checked out.', { retryable: false });
     // A day's start that failed on its way comes after its end.
     if (known && (kind === 'create' || !takesDay(known, said))) return { row: known };
-    // A device dates the record by the start of the day.
-    write.put('agent_duty_sessions', { ...said, ...(!known && { created_at: said.checkin_at }) });
+    // By this clock, whatever date the phone had: by that a day is told from a forgotten one.
+    write.put('agent_duty_sessions', { ...said, ...(!known && { created_at: queuedAt }) });
     const closed = closeOtherDays(write, store, outlet, repId);
     return { row: store.get('agent_duty_sessions', id), closed_sessions: closed.filter((day) => day.id !== id) };
   },

@@ -221,18 +221,18 @@ export async function inferForgottenDuty({
 export async function inferForgottenDutyForStore(storeId: string): Promise<number> {
   // A day ends for good: by the outlet's own clock, not by what a screen takes it for until it knows.
   const timezone = await loadStoreTimezone(storeId);
-  // The date may be wrong here, or on the phone that began the day: then the server heard of it only today.
+  // The date may be wrong here, or on the phone that began the day: the server's clock says when both were.
   const now = new Date(onServerClock(Date.now()));
   const open = await withLocalDb((db) =>
-    db.getAllAsync<{ id: string; heardAt: string }>(
-      `SELECT agent_user_id AS id, MAX(updated_at) AS heardAt FROM agent_duty_sessions
+    db.getAllAsync<{ id: string; begunAt: string }>(
+      `SELECT agent_user_id AS id, MAX(created_at) AS begunAt FROM agent_duty_sessions
        WHERE store_id = ? AND status = 'open' AND deleted_at IS NULL GROUP BY agent_user_id`,
       [storeId],
     ),
   );
   let count = 0;
-  for (const { id, heardAt } of open)
-    if (shouldInferForgottenCheckout({ checkinAt: heardAt, now, timezone }))
+  for (const { id, begunAt } of open)
+    if (shouldInferForgottenCheckout({ checkinAt: begunAt, now, timezone }))
       count += Number((await inferForgottenDuty({ storeId, timezone, agentUserId: id, now })).inferred);
   return count;
 }
