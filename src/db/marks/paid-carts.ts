@@ -1,4 +1,4 @@
-import type { CountedGoods } from '@/lib/cart/paid-lines';
+import type { CountedGoods, PaidCart } from '@/lib/cart/paid-lines';
 import { nowIso } from '@/lib/dates/time';
 import type { LocalDb, ReadDb } from '../driver/types';
 import { sqliteInPlaceholders } from '../sql-helpers';
@@ -10,31 +10,35 @@ const PREFIX = `${PAID_CART}:`;
 const KEPT_DAYS = 90;
 
 /** False when the cart had been paid before. In the sale's own transaction this makes a second sale of it impossible. */
-export async function notePaidCart(db: LocalDb, mark: string, goods: readonly CountedGoods[]): Promise<boolean> {
-  const paid = goods.map(({ product_id, selected_uom_id, quantity }) => ({ product_id, selected_uom_id, quantity }));
+export async function notePaidCart(
+  db: LocalDb,
+  mark: string,
+  lines: readonly CountedGoods[],
+  steps: readonly number[] = [],
+): Promise<boolean> {
+  const goods = lines.map(({ product_id, selected_uom_id, quantity }) => ({ product_id, selected_uom_id, quantity }));
   // The time stands first: by that old notes are found.
   const note = await db.runAsync('INSERT OR IGNORE INTO app_state (key, value) VALUES (?, ?)', [
     `${PREFIX}${mark}`,
-    `${nowIso()} ${JSON.stringify(paid)}`,
+    `${nowIso()} ${JSON.stringify({ goods, steps })}`,
   ]);
   return note.changes > 0;
 }
 
-/** Those of the marks whose carts were paid, with the goods that were. Null is the whole cart, as older notes have it. */
-export async function readPaidCarts(
-  db: ReadDb,
-  marks: readonly string[],
-): Promise<Map<string, readonly CountedGoods[] | null>> {
+/** Those of the marks whose carts were paid. */
+export async function readPaidCarts(db: ReadDb, marks: readonly string[]): Promise<Map<string, PaidCart>> {
   const notes = await db.getAllAsync<{ key: string; value: string }>(
     `SELECT key, value FROM app_state WHERE key IN (${sqliteInPlaceholders(marks.length)})`,
     marks.map((mark) => `${PREFIX}${mark}`),
   );
-  return new Map(notes.map(({ key, value }) => [key.slice(PREFIX.length), goodsIn(value)]));
+  return new Map(notes.map(({ key, value }) => [key.slice(PREFIX.length), paidIn(value)]));
 }
 
-function goodsIn(note: string): CountedGoods[] | null {
+/** Older notes have the goods alone, or only the time. */
+function paidIn(note: string): PaidCart {
   const at = note.indexOf(' ');
-  return at < 0 ? null : JSON.parse(note.slice(at));
+  const paid: PaidCart | CountedGoods[] = at < 0 ? { goods: null, steps: [] } : JSON.parse(note.slice(at));
+  return Array.isArray(paid) ? { goods: paid, steps: [] } : paid;
 }
 
 export async function forgetOldPaidCarts(db: LocalDb, now = Date.now()): Promise<void> {

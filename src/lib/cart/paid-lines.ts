@@ -32,6 +32,28 @@ export interface SaleGoods {
   mark: string | null;
 }
 
+export interface CartCopy extends SaleGoods {
+  steps: readonly number[];
+}
+
+/** What was paid of a cart. No goods is all of them. */
+export interface PaidCart {
+  goods: readonly CountedGoods[] | null;
+  /** As the cart had them that was paid. */
+  steps: readonly number[];
+}
+
+/**
+ * What a payment takes out of a copy of its cart. A copy that the cart itself had gone past holds what the customer put back
+ * before paying, and goes whole, unless the payment was for other goods.
+ */
+export function paidGoodsOf({ items, steps }: CartCopy, paid: PaidCart): PaidCart['goods'] {
+  const isEarlier = paid.steps.includes(steps.at(-1) ?? Number.NaN);
+  const left = quantitiesBeyond(items, paid.goods ?? []);
+  const sharesGoods = items.some(({ quantity }, index) => left[index] !== quantity);
+  return isEarlier && sharesGoods ? null : paid.goods;
+}
+
 /** It follows from the sale's own, so that the rest, too, is sold once by however many tabs show it. */
 export const restMark = (mark: string): string => stableUuidFromSeed(`rest of ${mark}`);
 

@@ -16,7 +16,13 @@ export interface ParkedTillSession {
   userId: string;
   pausedAt: string;
   label: string;
-  cart: { items: CartLine[]; mark: string | null; pendingOrder: PendingOrder | null; activeVisit: ActiveVisit | null };
+  cart: {
+    items: CartLine[];
+    mark: string | null;
+    steps: readonly number[];
+    pendingOrder: PendingOrder | null;
+    activeVisit: ActiveVisit | null;
+  };
   checkout: CartCheckout;
 }
 
@@ -91,6 +97,7 @@ export function parseSale(stored: Record<string, unknown>): ParkedTillSession['c
     items,
     // A cart kept by an older release gets the same mark in every tab.
     mark: text(stored.mark) ?? (items.length > 0 ? stableUuidFromSeed(JSON.stringify(items)) : null),
+    steps: Array.isArray(stored.steps) ? stored.steps.filter((step) => typeof step === 'number') : [],
     pendingOrder: isRecord(pendingOrder) ? texts(pendingOrder, 'customerId', 'customerName') : null,
     activeVisit: isRecord(activeVisit) ? parseVisit(activeVisit) : null,
   };

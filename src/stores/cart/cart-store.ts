@@ -45,6 +45,8 @@ export interface CartState {
    * begun for the cart may still be paid; only a cart that is cleared or sold gives it up.
    */
   mark: string | null;
+  /** When its goods changed, each time. By that a copy of it that another tab or a crash has kept is known as an older one. */
+  steps: readonly number[];
   /** For the tiles: a product's quantities added up, whatever their units. */
   qtyByProductId: Readonly<Record<string, number>>;
   storeId: string | null;
@@ -78,7 +80,7 @@ interface CartActions {
   /** Goods that were paid go, with null all of them; what was rung up since is a sale of its own. */
   takeOutPaid(paid: readonly CountedGoods[] | null): void;
   replaceLiveTill(
-    sale: Pick<CartState, 'items' | 'mark' | 'pendingOrder' | 'activeVisit' | 'checkout'> &
+    sale: Pick<CartState, 'items' | 'mark' | 'steps' | 'pendingOrder' | 'activeVisit' | 'checkout'> &
       Partial<Pick<CartState, 'agreedPriceApproval' | 'partnerPricing'>>,
   ): void;
   /** Another customer ends every agreed price. */
@@ -115,6 +117,7 @@ export type CartStore = CartState & CartActions;
 const noLines = () => ({
   items: [],
   mark: null,
+  steps: [],
   deferredRepriceCatalog: null,
   deferredPartnerPricing: null,
   agreedPriceApproval: null,
@@ -148,6 +151,18 @@ export function buildQtyByProductId(lines: readonly CartLine[]): Record<string, 
   return quantities;
 }
 
+const quantitiesOf = (lines: readonly CartLine[]) => lines.map(({ id, quantity }) => `${id} ${quantity}`).join();
+
+/** A new price or stock figure is no step. */
+const stepsTo = (lines: readonly CartLine[], { items, steps }: CartState): readonly number[] =>
+  quantitiesOf(lines) === quantitiesOf(items) ? steps : [...steps, Date.now()];
+
+/** Of the cart that is being paid here. */
+export const stepsOfCart = (mark: string | null | undefined): readonly number[] => {
+  const cart = useCartStore.getState();
+  return mark && cart.mark === mark ? cart.steps : [];
+};
+
 /** The field visit that is running at this customer's: what is handed over and paid meanwhile belongs to it. */
 export const runningVisit = (customerId: string | null, { activeVisit }: CartState = useCartStore.getState()) =>
   customerId && activeVisit?.customerId === customerId ? activeVisit : null;
@@ -172,10 +187,11 @@ export const useCartStore = create<CartStore>()((setState, get) => {
   const set = (asked: Partial<CartState>) => {
     const change = forBuyer(asked);
     if (!change.items || change.items === get().items) return setState(change);
-    const { mark = get().mark, items } = change;
+    const { mark = get().mark, steps = stepsTo(change.items, get()), items } = change;
     setState({
       ...change,
       mark: mark ?? (items.length > 0 ? newId() : null),
+      steps,
       qtyByProductId: buildQtyByProductId(items),
     });
   };
@@ -286,7 +302,15 @@ export const useCartStore = create<CartStore>()((setState, get) => {
 
     setStoreId(storeId) {
       if (storeId !== get().storeId)
-        set({ storeId, items: [], mark: null, pendingOrder: null, activeVisit: null, checkout: EMPTY_CART_CHECKOUT });
+        set({
+          storeId,
+          items: [],
+          mark: null,
+          steps: [],
+          pendingOrder: null,
+          activeVisit: null,
+          checkout: EMPTY_CART_CHECKOUT,
+        });
     },
 
     applyCatalogPrices(catalog) {

@@ -1,7 +1,15 @@
 import { withLocalDb } from '@/db';
 import { createTabChannel } from '@/db/driver/cross-tab';
 import { readPaidCarts } from '@/db/marks/paid-carts';
-import { holdsMoreThan, paidCartNotice, partPaidText, type SaleGoods, unpaidRest } from '@/lib/cart/paid-lines';
+import {
+  type CartCopy,
+  holdsMoreThan,
+  paidCartNotice,
+  paidGoodsOf,
+  partPaidText,
+  type SaleGoods,
+  unpaidRest,
+} from '@/lib/cart/paid-lines';
 import { withGoods } from '@/lib/cart/parked-till';
 import { showNotice } from '../notices';
 import { useCartStore } from './cart-store';
@@ -37,8 +45,12 @@ export async function dropPaidCarts(): Promise<DroppedGoods> {
   const marks = [useCartStore.getState(), ...parked].flatMap(({ mark }) => mark ?? []);
   if (marks.length === 0) return { wasLive: false, partPaid: null };
   const paid = await withLocalDb((db) => readPaidCarts(db, marks));
-  const restOf = (sale: SaleGoods): SaleGoods => {
-    const goods = paid.get(sale.mark ?? '');
+  const paidOf = (sale: CartCopy) => {
+    const payment = paid.get(sale.mark ?? '');
+    return payment && paidGoodsOf(sale, payment);
+  };
+  const restOf = (sale: CartCopy): SaleGoods => {
+    const goods = paidOf(sale);
     return goods === undefined ? sale : unpaidRest(sale, goods);
   };
 
@@ -55,7 +67,7 @@ export async function dropPaidCarts(): Promise<DroppedGoods> {
   // A payment that is under way here finds out by itself.
   const rest = live.paymentProcessing ? live : restOf(live);
   if (rest !== live) {
-    live.takeOutPaid(paid.get(live.mark ?? '') ?? null);
+    live.takeOutPaid(paidOf(live) ?? null);
     await flushCart().catch((error) => console.warn('[Cart] The emptied cart was not kept', error));
   }
   const texts = [partPaidText(live, rest), ...parked.map((sale) => partPaidText(sale, restOf(sale)))];

@@ -19,6 +19,7 @@ const WRITE_DELAY_MS = 350;
 const STORED_FIELDS = [
   'items',
   'mark',
+  'steps',
   'storeId',
   'pendingOrder',
   'activeVisit',

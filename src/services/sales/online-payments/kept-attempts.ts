@@ -8,6 +8,7 @@ import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { isRecord } from '@/lib/values/guards';
+import { stepsOfCart } from '@/stores/cart/cart-store';
 import { tellOtherTabsOfPaidCart } from '@/stores/cart/paid-carts';
 import { textOf } from './answers';
 import type { DirectReceiveSale } from './direct-receive';
@@ -44,6 +45,8 @@ export interface KeptCharge {
   wasTold?: boolean;
   /** The cart as it was charged: it may be another when the money turns out to be there. */
   sale?: CheckoutSale;
+  /** The changes of its goods up to then. */
+  cartSteps?: readonly number[];
 }
 
 export function subjectOf({ storeId, saleId, customerId, items = [], cart, totalCents }: PaidFor): string {
@@ -85,6 +88,7 @@ function chargeOf({ key, value }: { key: string; value: string | null }): KeptCh
     creditAppliedCents: Number(note.creditAppliedCents ?? 0),
     wasTold: note.wasTold === true,
     sale,
+    cartSteps: Array.isArray(note.cartSteps) ? note.cartSteps : [],
   };
 }
 
@@ -119,6 +123,7 @@ export async function keepNewCharge(paid: PaidFor, charge: NewCharge): Promise<K
     customerId: paid.customerId ?? undefined,
     at: nowIso(),
     sale: paid.cart,
+    cartSteps: stepsOfCart(paid.cart?.cartMark),
     ...(charge.method === 'mobile_money' && { idempotencyKey: id }),
     ...charge,
   };
@@ -151,7 +156,7 @@ export async function settleCharge(charge: KeptCharge): Promise<boolean> {
   const isFirst = await withDbTransaction(async (db) => {
     // Another tab, or the sync, may have heard of the same payment a moment ago.
     const { changes } = await db.runAsync('DELETE FROM app_state WHERE key = ?', [keyOf(charge)]);
-    const isCartOpen = !mark || (await notePaidCart(db, mark, items));
+    const isCartOpen = !mark || (await notePaidCart(db, mark, items, charge.cartSteps));
     return isCartOpen || changes === 0;
   }, keyOf(charge));
   if (mark) tellOtherTabsOfPaidCart(mark);

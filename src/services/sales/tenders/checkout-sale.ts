@@ -29,6 +29,7 @@ import {
   recordPurchase,
   refreshSalePaidStateForAllocations,
 } from '@/services/receivables';
+import { stepsOfCart } from '@/stores/cart/cart-store';
 import { inSaleWrite, type LocalSaleInput, recordLocalSale } from '../recording/record-sale';
 
 // What all tenders share that record their sale on this device.
@@ -53,7 +54,8 @@ export async function inCheckout<T>(
   if (!context) throw new Error(incompleteMessage);
   const totalCents = signedCents(context.totalCents);
   return inSaleWrite(saleId, async (write) => {
-    if (request.cartMark && !(await notePaidCart(write.db, request.cartMark, context.items.map(asCounted))))
+    const { cartMark: mark } = request;
+    if (mark && !(await notePaidCart(write.db, mark, context.items.map(asCounted), stepsOfCart(mark))))
       throw new Error(CART_PAID_MESSAGE);
     return tender({ ...context, totalCents, saleId, createdAt: nowIso(), write });
   });
