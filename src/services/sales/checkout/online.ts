@@ -1,4 +1,5 @@
 import { withinServerWait } from '@/lib/async/server-or-device';
+import { isSameOrder } from '@/lib/checkout/charged-cart';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, storeCreditPlan } from '@/lib/checkout/checkout-sale';
 import { cardVerifyRetryMessage, isUnresolvedCardVerify } from '@/lib/payments/verify-outcome';
@@ -60,9 +61,11 @@ export async function settleEarlierCharges(
   return null;
 }
 
-/** A charge that has no answer yet is gone on with only for the amount and the customer that it was sent for. */
-const isFor = ({ method, amountCents, customerId }: KeptCharge, sale: CheckoutSale): boolean =>
-  amountCents === storeCreditPlan(sale, method).tenderCents && customerId === paidFor(sale).customerId;
+/** A charge that has no answer yet is gone on with only for what it was sent for: it will be sold as it was then. */
+const isFor = ({ method, amountCents, customerId, sale: charged }: KeptCharge, sale: CheckoutSale): boolean =>
+  amountCents === storeCreditPlan(sale, method).tenderCents &&
+  customerId === paidFor(sale).customerId &&
+  (!charged || isSameOrder(charged, sale));
 
 /** `ask` is given where the tender at hand would be a second charge. */
 async function settleEarlierCharge(sale: CheckoutSale, charge: KeptCharge, ask?: Ask): Promise<TenderOutcome | null> {
