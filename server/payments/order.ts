@@ -66,9 +66,9 @@ export function readOrder(store: Store, at: AtOutlet, sale: Input, items: readon
   if (taxCents > totalCents) throw badRequest('The tax is more than the sale.');
   const visitId = optionalText(sale, 'visit_id') ?? null;
   const deliversLater = sale.fulfillment_mode === 'deliver_later';
-  const asked =
-    deliversLater && sale.fulfillment_source_type === 'warehouse' ? sale.fulfillment_source_location_id : null;
-  const warehouseId = warehouseOf(store, at, at.member.sells_from_location_id) ?? warehouseOf(store, at, asked);
+  const asked = sale.fulfillment_source_type === 'warehouse' ? sale.fulfillment_source_location_id : null;
+  // What leaves now leaves from where its seller stands; a delivery is packed where that was chosen.
+  const warehouseId = warehouseOf(store, at, deliversLater ? asked : at.member.sells_from_location_id);
   return {
     lines,
     total_cents: totalCents,
