@@ -64,11 +64,13 @@ export const taxReport: ReportBuilder = async (scope) => {
       { tally: createTaxTally(), returns: returnsBySale(scope.store, outlet) },
     ]),
   );
-  await eachSale(scope, ({ id, row, isReturn, outlet }) => {
+  await eachSale(scope, ({ id, row, isReturn, notSuppliedCents, outlet }) => {
     const own = tallies.get(outlet.id);
     if (isReturn || !own) return;
     const { tax_breakdown } = row;
-    own.tally.collect({ tax_cents: signedCents(row.tax_cents), tax_breakdown });
+    const lines = notSuppliedCents > 0 ? scope.store.having('sale_items', 'sale_id', id) : [];
+    const short_lines = lines.filter((line) => !line.deleted_at);
+    own.tally.collect({ ...row, tax_cents: signedCents(row.tax_cents), tax_breakdown, short_lines });
     for (const refund of own.returns.get(id) ?? [])
       own.tally.credit({ ...refund, total_cents: signedCents(row.total_cents), tax_breakdown });
   });

@@ -106,3 +106,17 @@ export const cameBackWholeSql = (table = ''): string =>
 /** On `sales`: goods or money of it may still be on their way. */
 export const isUnsettledOrderSql = (table = ''): string =>
   `${stageOf(table)} <> 'not_required' AND NOT (${isSettledCleanSql(table)})`;
+
+/** On `sales s`. */
+export const LIVE_SALE_PRED =
+  "s.deleted_at IS NULL AND COALESCE(s.lifecycle_status, '') NOT IN ('cancelled', 'voided')";
+
+export const CAME_SHORT_SQL = '(s.short_supply_goods_cents > 0 OR s.short_supply_shipping_cents > 0)';
+/** What `soldCentsOf` reads of `sales s`. Only an order that came short needs its long source. */
+export const SOLD_COLUMNS = `s.total_cents, s.payment_method, s.short_supply_goods_cents, s.short_supply_shipping_cents,
+  CASE WHEN ${CAME_SHORT_SQL} THEN s.source END AS source`;
+
+/** And `unpaidTaxCentsOf`. */
+export const SHORT_LINES_COLUMN = `CASE WHEN ${CAME_SHORT_SQL} THEN (SELECT json_group_array(json_object('tax_cents', i.tax_cents,
+    'quantity', i.quantity, 'selected_quantity', i.selected_quantity, 'unavailable_selected_quantity', i.unavailable_selected_quantity))
+  FROM sale_items i WHERE i.sale_id = s.id AND i.deleted_at IS NULL) END AS short_lines`;

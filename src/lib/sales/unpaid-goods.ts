@@ -53,6 +53,29 @@ export interface SoldRow extends SaleRow {
 export const soldCentsOf = (sale: SoldRow): number =>
   signedCents(sale.total_cents) - unpaidShortSupplyCents(sale, sale.source);
 
+export interface TaxedRow extends SoldRow {
+  tax_cents?: unknown;
+  /** The lines of an order that came short, or their JSON. */
+  short_lines?: unknown;
+}
+
+/** The part of its tax that is on goods which nobody paid for. As in a return, it goes by the lines, where they have a tax. */
+export function unpaidTaxCentsOf(sale: TaxedRow, unpaidCents = unpaidShortSupplyCents(sale, sale.source)): number {
+  if (unpaidCents === 0) return 0;
+  const stored: unknown = typeof sale.short_lines === 'string' ? JSON.parse(sale.short_lines) : sale.short_lines;
+  const lines = Array.isArray(stored) ? stored.filter(isRecord) : [];
+  const taxCents = sumCents(lines, (line) => Number(line.tax_cents));
+  const missingTaxCents = lines.reduce((sum, line) => {
+    const ordered = Number(line.selected_quantity ?? line.quantity);
+    return ordered > 0 ? sum + (Number(line.tax_cents) * Number(line.unavailable_selected_quantity)) / ordered : sum;
+  }, 0);
+  const share =
+    taxCents > 0
+      ? (missingTaxCents / taxCents) * (unpaidCents / shortSupplyCentsOf(sale))
+      : unpaidCents / wholeCents(sale.total_cents);
+  return signedCents(wholeCents(sale.tax_cents) * Math.min(1, share));
+}
+
 /** What has reached the outlet for such an order so far. The till's record of its checkout doesn't tell. */
 export function paidInPartsCents(sale: SaleRow, source: unknown): number | undefined {
   if (earlierPaymentsOf(source).length === 0) return undefined;

@@ -1,7 +1,10 @@
 import type { ReadDb, SqlValue } from '@/db';
+import { LIVE_SALE_PRED, SOLD_COLUMNS } from '@/db/sale-sql';
 import { OPEN_TICKET_STATUSES as OPEN_STATUSES } from '@/lib/field/ledger';
 import { sumCents } from '@/lib/sales/cents';
 import { type SoldRow, soldCentsOf } from '@/lib/sales/unpaid-goods';
+
+export { CAME_SHORT_SQL, LIVE_SALE_PRED, SOLD_COLUMNS } from '@/db/sale-sql';
 
 // Which sales and collections count as a rep's work. The conditions read `sales s` and `credit_transactions ct`.
 
@@ -20,15 +23,8 @@ export interface SqlFragment {
   params: SqlValue[];
 }
 
-export const LIVE_SALE_PRED =
-  "s.deleted_at IS NULL AND COALESCE(s.lifecycle_status, '') NOT IN ('cancelled', 'voided')";
 export const SETTLED_SALE_STATUSES = "('not_required', 'delivered', 'fulfilled')";
 export const OPEN_TICKET_STATUSES = `(${OPEN_STATUSES.map((status) => `'${status}'`).join(', ')})`;
-
-export const CAME_SHORT_SQL = '(s.short_supply_goods_cents > 0 OR s.short_supply_shipping_cents > 0)';
-/** What `soldCentsOf` reads of `sales s`. Only an order that came short needs its long source. */
-export const SOLD_COLUMNS = `s.total_cents, s.payment_method, s.short_supply_goods_cents, s.short_supply_shipping_cents,
-  CASE WHEN ${CAME_SHORT_SQL} THEN s.source END AS source`;
 
 /** The worth of the `sales s` that are named. */
 export async function readSoldCents(db: ReadDb, { sql, params }: SqlFragment): Promise<number> {

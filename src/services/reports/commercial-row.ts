@@ -4,7 +4,7 @@ import { saleSourceTenderCents, takenAtTillCents } from '@/lib/reports/sale-rule
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
-import { paidInPartsCents, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
+import { paidInPartsCents, unpaidShortSupplyCents, unpaidTaxCentsOf } from '@/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
@@ -21,6 +21,8 @@ export interface CommercialSaleRow {
   subtotalCents: number;
   discountCents: number;
   taxCents: number;
+  /** Of that, on goods that weren't supplied and that nobody paid for. */
+  unpaidTaxCents?: number;
   shippingCents: number;
   totalCents: number;
   paymentMethod: string;
@@ -47,6 +49,7 @@ export type StoredCommercialSale = SaleRow &
     checkout_metadata: string | null;
     prior_paid: number | null;
     settled_credit_cents: number | null;
+    short_lines: string | null;
   };
 export type StoredLegacySale = TransactionRow & Names;
 
@@ -76,6 +79,7 @@ function commonOf(row: StoredCommercialSale | StoredLegacySale, said: Fields) {
 
 export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
   const source = readRecord(row.source) ?? {};
+  const shortSupplyCents = unpaidShortSupplyCents(row, source);
   return {
     ...commonOf(row, source),
     creditAppliedCents: creditWithSettled(source, row.settled_credit_cents),
@@ -83,7 +87,8 @@ export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
     discountCents: signedCents(row.discount_cents),
     shippingCents: signedCents(row.shipping_cents),
     totalCents: signedCents(row.total_cents),
-    shortSupplyCents: unpaidShortSupplyCents(row, source),
+    unpaidTaxCents: unpaidTaxCentsOf(row, shortSupplyCents),
+    shortSupplyCents,
     codCollectedTender: codCollectedTenderFromSource(source),
     storeFundsStatus: row.store_funds_status || 'not_received',
     lifecycleStatus: row.lifecycle_status ?? '',

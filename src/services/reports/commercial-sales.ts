@@ -1,5 +1,5 @@
 import { withLocalDb } from '@/db';
-import { isOfGoodsSql, settledCreditSql } from '@/db/sale-sql';
+import { isOfGoodsSql, SHORT_LINES_COLUMN, settledCreditSql } from '@/db/sale-sql';
 import { personNameSql } from '@/db/sql-helpers';
 import { compareStoreInstantsDesc, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
@@ -27,7 +27,7 @@ export function listCommercialSales(query: {
   return withLocalDb(async (db) => {
     const sales = await db.getAllAsync<StoredCommercialSale>(
       `SELECT s.*, ${NAMES}, t.metadata AS checkout_metadata, mark.prior_amount_paid_cents AS prior_paid,
-         ${settledCreditSql('s')} AS settled_credit_cents
+         ${settledCreditSql('s')} AS settled_credit_cents, ${SHORT_LINES_COLUMN}
        FROM sales s LEFT JOIN transactions t ON t.id = s.id
        LEFT JOIN sale_allocation_paid_marks mark ON mark.sale_id = s.id ${PEOPLE}
        WHERE s.store_id = ? AND s.deleted_at IS NULL AND s.placed_at BETWEEN ? AND ? AND ${isOfGoodsSql('s.source')}`,

@@ -23,6 +23,8 @@ export interface DayCloseSale extends TenderedSale {
   subtotalCents: number;
   discountCents: number;
   taxCents: number;
+  /** Of that, on goods that weren't supplied and that nobody paid for. */
+  unpaidTaxCents?: number;
   shippingCents: number;
   isReturn: boolean;
   returnCents: number;
@@ -50,6 +52,8 @@ const NOTHING = {
   taxCents: 0,
   /** Taken off the tax, and part of the returns too. */
   returnTaxCents: 0,
+  /** Taken off the tax, and part of what wasn't supplied. */
+  notSuppliedTaxCents: 0,
   txCount: 0,
   creditExtendedCents: 0,
   /** Ordered at the door and not supplied: in the net, and neither received nor owed. */
@@ -126,7 +130,8 @@ function addSale(sums: Sums, sale: DayCloseSale): void {
   sums.grossCents += signedCents(sale.subtotalCents);
   sums.discountCents += signedCents(sale.discountCents);
   sums.netCents += signedCents(sale.totalCents);
-  sums.taxCents += signedCents(sale.taxCents);
+  sums.taxCents += signedCents(sale.taxCents) - wholeCents(sale.unpaidTaxCents);
+  sums.notSuppliedTaxCents += wholeCents(sale.unpaidTaxCents);
   sums.txCount += 1;
   sums.notSuppliedCents += wholeCents(sale.shortSupplyCents);
   sums.creditExtendedCents += creditExtendedBy(sale, received);

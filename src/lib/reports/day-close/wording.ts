@@ -6,19 +6,24 @@ export function dayCloseNotes(
   {
     taxCents,
     returnTaxCents,
+    notSuppliedTaxCents,
     notSuppliedCents,
-  }: Pick<DayCloseTotals, 'taxCents' | 'returnTaxCents' | 'notSuppliedCents'>,
+  }: Pick<DayCloseTotals, 'taxCents' | 'returnTaxCents' | 'notSuppliedTaxCents' | 'notSuppliedCents'>,
   money: (cents: number) => string,
 ) {
+  const taxOff = [
+    returnTaxCents > 0 && `${money(returnTaxCents)} of returns`,
+    notSuppliedTaxCents > 0 && `${money(notSuppliedTaxCents)} of what wasn’t supplied`,
+  ].filter(Boolean);
   return {
     gross: 'Sales before tax and returns',
     discounts: 'Coupons, which gross leaves out already',
     returns: 'With their tax',
     net: `Gross and the tax of these sales, less returns${notSuppliedCents > 0 ? '.' : ''}${notSuppliedNote(notSuppliedCents, money)}`,
     tax:
-      returnTaxCents === 0
+      taxOff.length === 0
         ? 'Of these sales'
-        : `${money(taxCents + returnTaxCents)} of these sales, less ${money(returnTaxCents)} of returns`,
+        : `${money(taxCents + returnTaxCents + notSuppliedTaxCents)} of these sales, less ${taxOff.join(' and ')}`,
     creditExtended: 'Sold on account, whatever was paid since',
     cashExpected: 'What all drawers should hold together, without a float',
   };

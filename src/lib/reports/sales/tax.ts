@@ -1,4 +1,5 @@
 import { sumCents } from '@/lib/sales/cents';
+import { type TaxedRow, unpaidTaxCentsOf } from '@/lib/sales/unpaid-goods';
 import { proportionalReturnTax } from '@/lib/tax/components';
 import { readRecord } from '@/lib/values/server-row';
 
@@ -22,7 +23,7 @@ export interface TaxRow {
   netCents: number;
 }
 
-export interface TaxedSale {
+export interface TaxedSale extends TaxedRow {
   tax_cents: number | null;
   tax_breakdown: unknown;
 }
@@ -68,10 +69,14 @@ export function createTaxTally() {
   };
   for (const [code, name] of STANDARD_NAMES) rowOf({ code, name });
   return {
-    collect({ tax_cents, tax_breakdown }: TaxedSale): void {
+    collect(sale: TaxedSale): void {
+      const { tax_cents, tax_breakdown } = sale;
       const components = parseBreakdown(tax_breakdown);
       if (components.length === 0) components.push({ code: '', name: '', cents: Math.max(0, tax_cents ?? 0) });
       for (const component of components) if (component.cents !== 0) rowOf(component).collectedCents += component.cents;
+      const taxCents = sumCents(components, ({ cents }) => cents);
+      const unpaid = proportionalReturnTax(components, taxCents, unpaidTaxCentsOf(sale), taxCents);
+      for (const component of unpaid.components) rowOf(component).creditedCents += component.cents;
     },
     credit({ refund_cents, refund_tax_cents, total_cents, tax_breakdown }: TaxedRefund): void {
       const components = parseBreakdown(tax_breakdown);

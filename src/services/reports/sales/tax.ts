@@ -1,4 +1,4 @@
-import { returnedSaleIdSql, returnsTableSql, standingReturnSql } from '@/db/sale-sql';
+import { returnedSaleIdSql, returnsTableSql, SHORT_LINES_COLUMN, SOLD_COLUMNS, standingReturnSql } from '@/db/sale-sql';
 import { createTaxTally, type TaxedRefund, type TaxRow } from '@/lib/reports/sales/tax';
 import { outletClockSql, type ReportPeriod, readInSlices, readRows } from './period';
 import { COMMERCE } from './sources';
@@ -10,7 +10,7 @@ export async function loadTaxRows(period: ReportPeriod): Promise<TaxRow[]> {
     period,
     COMMERCE,
     ({ where }) =>
-      `SELECT s.tax_cents, s.tax_breakdown FROM sales s WHERE ${where} AND ${COMMERCE.stands} AND NOT ${COMMERCE.isReturn}`,
+      `SELECT s.tax_cents, s.tax_breakdown, ${SOLD_COLUMNS}, ${SHORT_LINES_COLUMN} FROM sales s WHERE ${where} AND ${COMMERCE.stands} AND NOT ${COMMERCE.isReturn}`,
     tally.collect,
   );
   for (const refund of await readRefunds(period)) tally.credit(refund);
