@@ -20,6 +20,8 @@ export interface CustomerPurchaseRow {
   receiptCode: string;
   itemSummary: string;
   totalCents: number;
+  /** Less what was never supplied and never paid. */
+  soldCents: number;
   paymentMethodLabel: string;
   statusLabel: string;
   isCancelled: boolean;
@@ -75,6 +77,7 @@ function purchaseOf(sale: PurchasedSale, ledger: SaleLedgerSnapshot | undefined)
     receiptCode: customerPurchaseReceiptCode(sale.id),
     itemSummary: customerPurchaseItemSummary(sale.firstItemName, sale.lineItemCount),
     totalCents,
+    soldCents: totalCents - sale.unpaidShortSupplyCents,
     paymentMethodLabel: orderPaymentMethodLabel(order, shown),
     statusLabel: shown.statusLabel,
     isCancelled,
@@ -109,7 +112,7 @@ export function customerPurchaseStatusTone(statusLabel: string): 'success' | 'wa
 const standing = (rows: readonly CustomerPurchaseRow[]) => rows.filter((row) => !row.isCancelled);
 
 export const customerPurchaseHeaderStats = (rows: readonly CustomerPurchaseRow[]) => ({
-  purchasesCents: sumCents(standing(rows), (row) => row.totalCents),
+  purchasesCents: sumCents(standing(rows), (row) => row.soldCents),
   visits: standing(rows).length,
 });
 

@@ -1,10 +1,13 @@
 import { withLocalDb } from '@/db';
 import { customerDueViewerBookSql } from '@/db/owner-book-sql';
+import { CAME_SHORT_SQL, LIVE_SALE_PRED, SOLD_COLUMNS } from '@/db/sale-sql';
 import type { OwnerBookScope } from '@/lib/customers/owner-book';
 import { phoneSearchDigits, searchedPhoneDigits } from '@/lib/customers/phone';
 import { csvMoney, csvText } from '@/lib/documents/csv';
 import { type BalanceSummary, CUSTOMER_HAS_DUE_PREDICATE_C as OWES } from '@/lib/receivables/customer-due';
-import { wholeCents } from '@/lib/sales/cents';
+import { sumCents, wholeCents } from '@/lib/sales/cents';
+import { type SoldRow, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
+import { groupBy } from '@/lib/values/group-by';
 import { CUSTOMER_COLUMNS, type Customer, customerOrgJoinSql, SELECT_CUSTOMERS } from './read';
 
 export type CreditFilter = 'all' | 'with_credit' | 'no_credit' | 'switched_off_owing';
@@ -143,14 +146,26 @@ export const getTotalOutstandingCredit = async (storeId: string, scope?: OwnerBo
 const CSV_HEADER =
   'Name,Phone,Email,Address,Total Purchases,Credit Balance,Total Visits,Last Purchase,Status,Notes,Created At';
 
+/** The customers' own figure counts an order as it was placed. */
+const listShortOrders = (storeId: string) =>
+  withLocalDb((db) =>
+    db.getAllAsync<SoldRow & { customer_id: string | null }>(
+      `SELECT s.customer_id, ${SOLD_COLUMNS} FROM sales s WHERE s.store_id = ? AND ${CAME_SHORT_SQL} AND ${LIVE_SALE_PRED}`,
+      [storeId],
+    ),
+  );
+
 export async function exportCustomersCsv(storeId: string, scope?: OwnerBookScope): Promise<string> {
   const page = await getCustomersByStore({ ...scope, store_id: storeId, includeInactive: true, limit: EXPORT_LIMIT });
+  const shortOrders = groupBy(await listShortOrders(storeId), (sale) => sale.customer_id);
+  const neverSoldTo = (id: string) =>
+    sumCents(shortOrders.get(id) ?? [], (sale) => unpaidShortSupplyCents(sale, sale.source));
   const rows = page.customers.map((customer) => [
     { quoted: customer.name },
     customer.phone,
     customer.email,
     { quoted: customer.address },
-    csvMoney(customer.total_purchases_cents),
+    csvMoney((customer.total_purchases_cents ?? 0) - neverSoldTo(customer.id)),
     csvMoney(customer.credit_balance_cents),
     customer.total_visits,
     customer.last_purchase_at,

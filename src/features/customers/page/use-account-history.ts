@@ -40,6 +40,7 @@ export function useAccountHistory(page: CustomerPage, storeId: string, userId: s
   const whole = sources && buildCustomerStatement(sources, { currency, timeZone });
   const statement =
     sources && period !== ALL_HISTORY ? buildCustomerStatement(sources, { ...period, currency, timeZone }) : whole;
+  const { purchasesCents, visits } = customerPurchaseHeaderStats(local.data?.purchases ?? []);
   const failure = local.error ?? (refunds.status === 'failed' ? refunds.error : null);
   return {
     purchases: local.data?.purchases,
@@ -49,9 +50,9 @@ export function useAccountHistory(page: CustomerPage, storeId: string, userId: s
     period,
     setPeriod,
     figures: whole && {
-      purchasesCents: whole.salesCents - whole.returnsCents,
+      purchasesCents: purchasesCents - whole.returnsCents,
       paymentsCents: whole.paymentsCents,
-      visits: customerPurchaseHeaderStats(local.data?.purchases ?? []).visits,
+      visits,
       partialSales: whole.restricted,
     },
     error: failure && (failure.message || 'Could not load the complete statement. Please retry.'),
