@@ -1,4 +1,4 @@
-import { readFiscalEvent } from '../../src/lib/fiscal/event';
+import { isTakenBack, readFiscalEvent } from '../../src/lib/fiscal/event';
 import { synthesizeSimulatorEvatFields } from '../../src/lib/fiscal/simulator';
 import { stableUuidFromSeed } from '../../src/lib/ids/stable-ids';
 import { isCustomerPaymentRecord } from '../../src/lib/sales/transaction-metadata';
@@ -37,13 +37,23 @@ export function centsLeftOf(store: Store, invoice: Row): number {
 }
 
 export function queueDocument(write: Writer, store: Store, facts: DocumentFacts): Row {
-  return write.put('fiscal_events', {
+  const queued = write.put('fiscal_events', {
     ...readFiscalEvent({ mode: store.get('fiscal_credentials', facts.store_id)?.mode }),
     // Of the document itself: a sale that comes again, as the server was put back from a copy, keeps its invoice.
     invoice_number: `INV-${facts.id.replaceAll('-', '').slice(0, 12).toUpperCase()}`,
     ...facts,
   });
+  const isWhole = facts.doc_type === 'refund' && !facts.return_id;
+  const refunded = isWhole ? invoiceOf(store, facts.sale_id) : undefined;
+  if (refunded?.reprint_needed) write.put('fiscal_events', { id: refunded.id, reprint_needed: false });
+  return queued;
 }
+
+const wasTakenBack = (store: Store, invoice: Row): boolean =>
+  isTakenBack(
+    readFiscalEvent(invoice),
+    store.having('fiscal_events', 'sale_id', String(invoice.sale_id)).map(readFiscalEvent),
+  );
 
 /** The facts that a refund or a credit note takes over from its invoice. */
 export const against = (invoice: Row) => ({
@@ -105,6 +115,7 @@ export function stampDocument(write: Writer, store: Store, event: Row): Row {
     event.last_error !== null || Date.parse(stampedAt) - Date.parse(String(event.sold_at)) > AT_THE_COUNTER_MS;
   const lastStamp = { last_stamped_at: stamp.stamped_at, last_stamped_mode: event.mode };
   write.derive('fiscal_credentials', { store_id: event.store_id, ...lastStamp });
-  const outcome = { status: 'stamped', last_error: null, reprint_needed: event.doc_type === 'sale' && isLate };
+  const reprint_needed = event.doc_type === 'sale' && isLate && !wasTakenBack(store, event);
+  const outcome = { status: 'stamped', last_error: null, reprint_needed };
   return write.put('fiscal_events', { id: event.id, ...stamp, ...outcome });
 }

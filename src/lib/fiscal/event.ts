@@ -80,6 +80,19 @@ export function fiscalDocumentOf({ id, metadata, payment_reference }: StampedRec
   return { saleId: filledText(originalTransactionId) ?? filledText(payment_reference) ?? id, returnId: id };
 }
 
+type DocumentNumbers = Pick<FiscalEvent, 'doc_type' | 'return_id' | 'invoice_number' | 'original_invoice_number'>;
+
+/** The whole invoice was refunded: with its sale, or because an edited order got another. A return takes back a part. */
+export const isTakenBack = (
+  { invoice_number }: Pick<FiscalEvent, 'invoice_number'>,
+  documents: readonly DocumentNumbers[],
+): boolean =>
+  invoice_number !== null &&
+  documents.some(
+    (other) =>
+      other.doc_type === 'refund' && other.return_id === null && other.original_invoice_number === invoice_number,
+  );
+
 /** A sale may have several documents: its own, refunds and credit notes. */
 export function pickFiscalEventForReceipt(
   events: readonly FiscalEvent[],
@@ -92,6 +105,7 @@ export function pickFiscalEventForReceipt(
     (returnId && events.find((event) => event.return_id === returnId)) ||
     ((creditNoteId || /credit/i.test(type)) && firstOf('credit_note')) ||
     ((returnId || /return|refund/i.test(type)) && firstOf('refund')) ||
+    events.find((event) => event.doc_type === 'sale' && !isTakenBack(event, events)) ||
     firstOf('sale') ||
     events[0] ||
     null

@@ -4,6 +4,7 @@ import {
   type FiscalEvent,
   fiscalDocumentOf,
   isFiscalStamped,
+  isTakenBack,
   normalizeFiscalPrintArtifact,
   pickFiscalEventForReceipt,
   readFiscalEvent,
@@ -61,7 +62,7 @@ export async function loadFiscalArtifactForReceipt(receipt: StampedReceipt): Pro
     returnId ? events.find((event) => event.return_id === returnId) : pickFiscalEventForReceipt(events);
   const known = await loadLocalFiscalEventsForSale(storeId, saleId);
   const local = own(known);
-  const isComplete = local?.status === 'stamped' && local.qr_payload !== null;
+  const isComplete = local?.status === 'stamped' && local.qr_payload !== null && !isTakenBack(local, known);
   const mayHaveMore = !isComplete && (known.length > 0 || (await isGhanaEvatOn(storeId)));
   const event = mayHaveMore ? own(await refreshFiscalEventsForSale(storeId, saleId)) : local;
   return event ? normalizeFiscalPrintArtifact(event, await getOutletFiscalMode(storeId)) : null;

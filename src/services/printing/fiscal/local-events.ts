@@ -67,12 +67,19 @@ export async function notePrintedSlip(storeId: string, saleId: string, isStamped
   }).catch((error) => console.warn('[Fiscal] The printed slip was not noted', error));
 }
 
-/** With the outlet as first parameter and the slips without a stamp as second. Each half has its index. */
+/**
+ * With the outlet as first parameter and the slips without a stamp as second. Each half has its index. An invoice that was
+ * taken back is on no slip any more.
+ */
 const REPRINTS = `id IN (
   SELECT id FROM fiscal_events WHERE store_id = ?1 AND reprint_needed = 1
   UNION SELECT id FROM fiscal_events WHERE store_id = ?1 AND sale_id IN (SELECT value FROM json_each(?2))
     AND doc_type = 'sale' AND status = 'stamped'
-) AND deleted_at IS NULL`;
+) AND deleted_at IS NULL AND NOT EXISTS (
+  SELECT 1 FROM fiscal_events back WHERE back.store_id = ?1 AND back.sale_id = fiscal_events.sale_id
+    AND back.doc_type = 'refund' AND back.return_id IS NULL
+    AND back.original_invoice_number = fiscal_events.invoice_number
+)`;
 
 export const loadReprintNeededEvents = (storeId: string): Promise<FiscalEvent[]> =>
   withLocalDb(async (db) => {
