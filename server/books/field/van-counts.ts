@@ -2,7 +2,7 @@ import { countingSince, readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { cashHeldAt, countsOf, recordCashUp } from '../money/cash-ups';
+import { cashHeldAt, countsOf, recordCashUp, type SentBy } from '../money/cash-ups';
 import { balanceAt, moveStock, roundQuantity } from '../stock/stock';
 import { goodsCutoffOf } from './late-arrivals';
 
@@ -199,11 +199,7 @@ function handInCash(write: Writer, store: Store, count: Row, by: string): void {
  * A phone that was offline brings cash that lay in a van's settlement: it was counted, and nobody had heard of it. As with
  * the goods, the count is then held against what it should have been. Begin before the phone's change is carried out, and end with it.
  */
-export function watchLateCash(
-  store: Store,
-  storeId: string,
-  sent: readonly { sellerId: string; at: string }[],
-): (write: Writer) => void {
+export function watchLateCash(store: Store, storeId: string, sent: readonly SentBy[]): (write: Writer) => void {
   const counts = store
     .ofOutlet('van_settlements', storeId)
     .filter(({ status, rep_user_id: repId, count_cutoff: cutoff }) => {

@@ -162,6 +162,41 @@ export function cashHeldAt(
   return sellerCashCents(money ?? moneyOf(store, storeId, isHeld), sellerId, (at) => isHeld(sellerId, at));
 }
 
+/** What a seller took in the time that a count covers, as far as it has come. */
+function cashOfCount(store: Store, count: Row, money?: MoneyInResult): number {
+  const [storeId, sellerId] = [String(count.store_id), String(count.seller_user_id)];
+  const isUncovered = uncoveredBy(countsOf(store, storeId, sellerId).filter((other) => other.id !== count.id));
+  const [after, until] = [millis(count.period_start), millis(count.period_end)];
+  const isCounted = (by: unknown, at: number) =>
+    by === sellerId && (at > after ? at <= until : count.include_older_cash === true && isUncovered(at));
+  return sellerCashCents(money ?? moneyOf(store, storeId, isCounted), sellerId, (at) => isCounted(sellerId, at));
+}
+
+export interface SentBy {
+  sellerId: string;
+  at: string;
+}
+
+/**
+ * A device that was offline brings cash from before its seller's last count: nobody had heard of it, and no later count asks
+ * for it. What the seller saw stands; beside it stands what they should have had. Settled vans have `watchLateCash`.
+ */
+export function noteLateCash(store: Store, storeId: string, sent: readonly SentBy[]): void {
+  const covers = (count: Row, { sellerId, at }: SentBy) =>
+    count.seller_user_id === sellerId &&
+    millis(at) <= millis(count.period_end) &&
+    (count.include_older_cash === true || millis(at) > millis(count.period_start));
+  const counts = countsOf(store, storeId).filter(
+    (count) => !count.van_settlement_id && sent.some((change) => covers(count, change)),
+  );
+  const grown = counts
+    .map((count) => ({ id: String(count.id), server_expected_cents: cashOfCount(store, count) }))
+    .filter(
+      ({ id, server_expected_cents }) => store.get('cash_ups', id)?.server_expected_cents !== server_expected_cents,
+    );
+  if (grown.length > 0) store.change({}, (write) => grown.forEach((count) => void write.put('cash_ups', count)));
+}
+
 interface Count {
   id: string;
   storeId: string;
@@ -181,24 +216,21 @@ export function recordCashUp(write: Writer, store: Store, count: Count, money?: 
     requiredCents(said, 'cash_counted_cents'),
     requiredCents(said, 'cash_expected_cents', {}),
   ];
-  const takesOlder = said.include_older_cash === true;
-  const isUncovered = uncoveredBy(countsOf(store, storeId, sellerId).filter((other) => other.id !== id));
-  const [after, until] = [millis(start), millis(end)];
-  const isCounted = (by: unknown, at: number) =>
-    by === sellerId && (at > after ? at <= until : takesOlder && isUncovered(at));
-  const taken = money ?? moneyOf(store, storeId, isCounted);
-  return write.put('cash_ups', {
+  const facts = {
     id,
     store_id: storeId,
     seller_user_id: sellerId,
     period_start: start,
     period_end: end,
+    include_older_cash: said.include_older_cash === true,
+  };
+  return write.put('cash_ups', {
+    ...facts,
     cash_expected_cents: expected,
     cash_counted_cents: counted,
     cash_variance_cents: counted - expected,
     device_expected_cents: expected,
-    server_expected_cents: sellerCashCents(taken, sellerId, (at) => isCounted(sellerId, at)),
-    include_older_cash: takesOlder,
+    server_expected_cents: cashOfCount(store, facts, money),
     source: 'end_shift',
     client_created_at: end,
     synced_at: now,

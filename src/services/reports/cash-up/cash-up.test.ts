@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { type CashUpSummary, parseCountedCents } from '@/lib/cash-up/summary';
 import { nowIso } from '@/lib/dates/time';
+import { newId } from '@/lib/ids';
 import { apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
@@ -82,6 +83,20 @@ it('takes in older cash only with the server, and once when its answer is lost',
     { cash_expected_cents: 5000, server_expected_cents: 5000, cash_variance_cents: 0 },
   ]);
   expect(await mine()).toMatchObject({ cashExpectedCents: 0, olderCashCents: 0 });
+});
+
+it('holds a count against cash that another device brings later', async () => {
+  await sell(cocoaFor(4200, 'cash'));
+  const now = nowIso();
+  const count = { id: newId(), period_start: new Date(Date.now() - 3_600_000).toISOString(), period_end: now };
+  const counter = await signIn(server(), cashier);
+  const said = { ...count, cash_counted_cents: 2100, cash_expected_cents: 2100 };
+  await counter.post(`/stores/${storeId}/cash-ups`, said);
+  await runSyncCycle('manual');
+  const rows = [{ cash_expected_cents: 2100, server_expected_cents: 4200, cash_variance_cents: -2100 }];
+  expect(await mine()).toMatchObject({ cashExpectedCents: 0, isFromDevice: false, rows });
+  goOffline();
+  expect((await mine()).rows).toMatchObject(rows);
 });
 
 it('expects the cash of a sale that the answering server lacks, and lets no cashier change the count', async () => {
