@@ -117,6 +117,10 @@ function moneyOfVisit(store: Store, visitId: Row[string]): Visit['lines'] {
       saleId: paidSaleIdOf(row),
       amountCents: Math.abs(Number(row.amount_cents ?? 0)),
       chequePending: row.type === 'cheque' && chequeStatusFromDetails(row.cheque_details) !== 'cleared',
+      shares: store
+        .having('payment_allocations', 'credit_transaction_id', row.id)
+        .filter((share) => share.status === 'applied' && !share.deleted_at)
+        .map((share) => ({ saleId: String(share.sale_id), cents: Number(share.amount_cents) })),
     }));
   return [...sales, ...collections];
 }

@@ -1,3 +1,4 @@
+import { sumCents } from '@/lib/sales/cents';
 import { shiftIsoDate } from './goal-inputs';
 import {
   collectionTenderLabel,
@@ -18,6 +19,8 @@ export interface FieldLedgerLine extends FieldLedgerRow {
   amountCents: number;
   collectionTender: 'cash' | 'cheque' | null;
   chequePending: boolean;
+  /** What a collection paid of each sale, where it names none itself. */
+  shares?: readonly { saleId: string; cents: number }[];
   noSale: boolean;
   unproductiveReason: string | null;
   /** Only of a stop. */
@@ -97,7 +100,7 @@ export interface FieldTakings {
   collectedCents: number;
 }
 
-type MoneyLine = Pick<FieldLedgerLine, 'kind' | 'saleId' | 'amountCents' | 'chequePending'>;
+type MoneyLine = Pick<FieldLedgerLine, 'kind' | 'saleId' | 'amountCents' | 'chequePending' | 'shares'>;
 
 /** Sales, orders and payments in one sum: what was paid towards one of those orders is in it already. */
 export function broughtCentsOf(lines: readonly MoneyLine[]): number {
@@ -114,8 +117,12 @@ export function fieldTakingsOf(lines: readonly MoneyLine[]): FieldTakings {
   return {
     vanSaleCents: sumOf(({ kind }) => kind === 'van_sale'),
     bookedCents: sumOf(({ kind }) => kind === 'booked_order'),
-    collectedCents: sumOf(
-      ({ kind, saleId, chequePending }) => kind === 'collection' && !chequePending && !(saleId && sold.has(saleId)),
+    collectedCents: sumCents(
+      lines.filter(({ kind, chequePending }) => kind === 'collection' && !chequePending),
+      ({ saleId, amountCents, shares = [] }) =>
+        saleId && sold.has(saleId)
+          ? 0
+          : amountCents - sumCents(shares, (share) => (sold.has(share.saleId) ? share.cents : 0)),
     ),
   };
 }

@@ -49,6 +49,12 @@ it('lists a day’s visits with what they brought, and reads further back only w
   const amounts = newest.days.flatMap((day) => day.lines.map((line) => line.amountCents));
   expect(amounts.sort((a, b) => a - b)).toEqual([0, 700, 5000, 6000, 20_000]);
   expect(fieldTakingsOf(newest.days[0]?.lines ?? [])).toMatchObject({ vanSaleCents: 6000, collectedCents: 5700 });
+  // Collected before the rep left, and put on that visit's sale.
+  await insertRow('payment_allocations', {
+    ...{ id: 'share', credit_transaction_id: 'old debt', sale_id: 'van', amount_cents: 2000, status: 'applied' },
+  });
+  const [day] = (await readFieldLedger({ storeId })).days;
+  expect(fieldTakingsOf(day?.lines ?? [])).toMatchObject({ vanSaleCents: 6000, collectedCents: 3700 });
 
   const both = await readFieldLedger({ storeId, days: 2 });
   expect(both.days.map(({ date }) => date)).toEqual(['2025-03-10', '2025-03-08']);

@@ -112,7 +112,7 @@ type Common = Omit<FieldLedgerLine, 'id' | 'kind' | 'occurredAt'>;
 
 async function linesOf(db: ReadDb, visits: readonly LedgerVisitRow[]): Promise<FieldLedgerLine[]> {
   const ids = JSON.stringify(visits.map(({ id }) => id));
-  const [sales, collections, goods] = [
+  const [sales, collections, shares, goods] = [
     await db.getAllAsync<SqlRow>(
       `SELECT s.id, s.visit_id, s.customer_id, s.total_cents, s.payment_method, s.short_supply_goods_cents,
          s.short_supply_shipping_cents, s.placed_at, s.fulfillment_status, s.metadata, s.source,
@@ -130,6 +130,13 @@ async function linesOf(db: ReadDb, visits: readonly LedgerVisitRow[]): Promise<F
        WHERE ct.deleted_at IS NULL AND ct.type IN ('payment', 'mobile_money', 'cheque')`,
       [ids],
     ),
+    await db.getAllAsync<{ paymentId: string; saleId: string; cents: number }>(
+      `SELECT pa.credit_transaction_id AS paymentId, pa.sale_id AS saleId, pa.amount_cents AS cents
+       FROM json_each(?) seen CROSS JOIN credit_transactions ct ON ct.visit_id = seen.value
+       CROSS JOIN payment_allocations pa ON pa.credit_transaction_id = ct.id
+       WHERE pa.status = 'applied' AND pa.deleted_at IS NULL`,
+      [ids],
+    ),
     await db.getAllAsync<SqlRow>(
       `SELECT i.* FROM json_each(?) seen CROSS JOIN sales s ON s.visit_id = seen.value
        CROSS JOIN sale_items i ON i.sale_id = s.id WHERE i.deleted_at IS NULL ORDER BY i.created_at, i.id`,
@@ -137,6 +144,7 @@ async function linesOf(db: ReadDb, visits: readonly LedgerVisitRow[]): Promise<F
     ),
   ];
   const visitById = new Map(visits.map((visit) => [visit.id, visit]));
+  const byPayment = groupBy(shares, ({ paymentId }) => paymentId);
   const bySale = groupBy(goods, (line) => String(line.sale_id));
   const common = (visitId: unknown, row: SqlRow): Common => {
     const visit = visitById.get(String(visitId));
@@ -189,6 +197,7 @@ async function linesOf(db: ReadDb, visits: readonly LedgerVisitRow[]): Promise<F
         amountCents: Math.abs(Number(row.amount_cents ?? 0)),
         collectionTender: fieldLedgerCollectionTender(row.type),
         chequePending: row.type === 'cheque' && isChequePending(row.cheque_details),
+        shares: byPayment.get(String(row.id)),
       }),
     );
   const stops = visits.map((visit): FieldLedgerLine => {
