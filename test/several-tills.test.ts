@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
+import { sumCents } from '@/lib/sales/cents';
 import type { UndoCondition, UndoOptionId } from '@/lib/sales/undo/sale';
 import { undoStep1 } from '@/lib/sales/undo/steps';
 import { deleteCustomer, updateCustomer } from '@/services/customers/update';
@@ -23,6 +24,7 @@ import { readRow, readRows } from '@/services/sync/background-sync/pull/testing'
 import { syncService } from '@/services/sync/outbox';
 import { reloadOwed } from '@/services/sync/server-refresh';
 import { useNoticeStore } from '@/stores/notices';
+import { postCredit } from '../server/books/money/credit';
 import { moveStock } from '../server/books/stock/stock';
 import { TINY } from '../server/testing';
 import { goOffline } from './offline';
@@ -358,6 +360,30 @@ describe('two tills that decide about one order without hearing of each other', 
     const shown = await inTurn(pay('one'), pay('other'));
     expect(shown).toEqual({ balance: 1000, cocoa: 24, unsent: [] });
     expect(await readDebts()).toEqual([1000]);
+  });
+
+  it.each([
+    [1200, 200],
+    [1100, 400],
+  ])('count an older debt as paid once when one took %i for it and the other %i', async (first, other) => {
+    const { store } = server();
+    const debt = { id: newId(), store_id: storeId, customer_id: customerId, type: 'debit', amount_cents: 1200 };
+    store.change({}, (write) => postCredit(write, store, { ...debt, notes: 'Opening balance' }));
+    const pay = (amountCents: number) => () => {
+      const money = { amountCents, type: 'payment' } as const;
+      const idempotencyKey = `pays ${amountCents}`;
+      return recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey });
+    };
+    const shown = await inTurn(pay(first), pay(other));
+    expect(shown).toMatchObject({ balance: 1200 - first - other, unsent: [] });
+    const { events } = await loadMoneyIn({ storeId, preset: 'all', scope: 'shop' });
+    const sums = ['old_debts', 'credit_topup'].map((source) =>
+      sumCents(
+        events.filter((event) => event.source === source),
+        ({ amountCents }) => amountCents,
+      ),
+    );
+    expect(sums).toEqual([1200, first + other - 1200]);
   });
 
   it('keep off the shelf no more than was handed over, though another had packed all and called it off', async () => {

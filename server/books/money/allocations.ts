@@ -6,6 +6,8 @@ import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/li
 import { addedToCreditNote, isAddedToCreditNote, ORDER_EDITED_NOTE } from '../../../src/lib/receivables/payment-notes';
 import { openChequeCents } from '../../../src/lib/receivables/sale-debt';
 import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../src/lib/sales/allocation/oldest-first';
+import { sumCents } from '../../../src/lib/sales/cents';
+import { paidSaleIdOf } from '../../../src/lib/sales/checkout/ledger-rows';
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -235,6 +237,20 @@ export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
   return buildOldestFirstAllocationLines([balance, ...sales].sort(compareDebtLines), cents);
 }
 
+/**
+ * What is left of a debt from before the outlet's sales for one share of a payment. Money that no share has placed yet hasn't
+ * paid it, though the balance counts it.
+ */
+export function openFromBefore(store: Store, { id, customer_id, store_id }: Row): number {
+  const unplaced = store
+    .having('credit_transactions', 'customer_id', customer_id)
+    .filter((row) => isPayment(row) && !paidSaleIdOf(row))
+    .map((row) => Math.max(0, 0 - balanceEffect(row) - sum(sharesOf(store, row).filter((share) => share.id !== id))));
+  const open = openDebtsOf(store, customer_id).filter(({ sale }) => sale.store_id === store_id);
+  const balance = Number(store.get('customers', String(customer_id))?.credit_balance_cents ?? 0);
+  return Math.max(0, balance + sumCents(unplaced, Number) - sumCents(open, ({ cents }) => cents));
+}
+
 /** Money that came while a cheque stood for a debt stays on the account. Now it pays that debt. Gives the sales. */
 export function payInPlaceOf(write: Writer, store: Store, cheque: Row): string[] {
   const came = store
@@ -307,7 +323,12 @@ const EARLIER_DEBT = 'payment_balance_allocations';
  */
 function freeOf(store: Store, payment: Row): [unplaced: number, onEarlierDebt: Row[]] {
   if (!isPayment(payment) || payment.transaction_id) return [0, []];
-  const sharesIn = (table: string) => store.having(table, 'credit_transaction_id', payment.id).filter(isApplied);
-  const onEarlierDebt = sharesIn(EARLIER_DEBT);
-  return [0 - Number(payment.amount_cents) - sum(sharesIn('payment_allocations')) - sum(onEarlierDebt), onEarlierDebt];
+  const onEarlierDebt = sharesIn(EARLIER_DEBT, store, payment);
+  return [0 - Number(payment.amount_cents) - sum(sharesOf(store, payment)), onEarlierDebt];
 }
+
+const sharesIn = (table: string, store: Store, payment: Row): Row[] =>
+  store.having(table, 'credit_transaction_id', payment.id).filter(isApplied);
+
+const sharesOf = (store: Store, payment: Row): Row[] =>
+  ['payment_allocations', EARLIER_DEBT].flatMap((table) => sharesIn(table, store, payment));

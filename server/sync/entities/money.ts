@@ -1,6 +1,12 @@
 import { canDecideOrphanPayment } from '../../../src/lib/sync/review/allocation-review';
 import { gateRoleOf } from '../../auth/roles';
-import { noteAsCredit, openOn, releasePlaced, unplacedStoreCredit } from '../../books/money/allocations';
+import {
+  noteAsCredit,
+  openFromBefore,
+  openOn,
+  releasePlaced,
+  unplacedStoreCredit,
+} from '../../books/money/allocations';
 import { recordCashUp } from '../../books/money/cash-ups';
 import { chequeStatus } from '../../books/money/credit';
 import { settleOrder } from '../../books/orders/settle-order';
@@ -48,8 +54,8 @@ const allocations = (table: string): Entity => ({
 });
 
 /** Its till may have taken many payments by now. */
-const shareCutNote = ({ customer_id }: Row, { store }: Books): string =>
-  `${store.get('customers', String(customer_id))?.name ?? 'The customer'} owed less on the order than it was to pay. The rest is their credit.`;
+const shareCutNote = ({ customer_id, sale_id }: Row, { store }: Books): string =>
+  `${store.get('customers', String(customer_id))?.name ?? 'The customer'} owed less ${sale_id ? 'on the order' : 'from before'} than it was to pay. The rest is their credit.`;
 
 function isOfFailedCheque(share: Row, { store }: Books): boolean {
   const payment = store.get('credit_transactions', String(share.credit_transaction_id));
@@ -89,7 +95,12 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
       throw refuse('ALLOCATION_OVER_PAYMENT', 'Total allocated exceeds payment amount');
     }
   }
-  if (table === 'payment_balance_allocations') return undefined;
+  if (table === 'payment_balance_allocations') {
+    const open = share.status === 'applied' ? openFromBefore(store, share) : amount;
+    if (open > 0) return open;
+    const remember = (write: Writer) => noteAsCredit(write, store, share.credit_transaction_id);
+    throw Object.assign(refuse('ALLOCATION_OVER_PAYMENT', 'The earlier balance was paid already'), { remember });
+  }
   if (store.get('refused_returns', `${outlet.id}:${String(share.idempotency_key)}`)) {
     throw refuse('ALLOCATION_OVER_PAYMENT', 'The return that was to pay this was refused');
   }
