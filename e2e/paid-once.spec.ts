@@ -11,14 +11,16 @@ const [COCOA, SUGAR] = TINY.products;
 const CART = 'pos-cart-storage';
 
 test('two tabs show one cart, and the second can no longer take money for it', async ({ till, context, server }) => {
-  await addToCart(till, COCOA);
-  await cartIsKept(till, COCOA.name);
+  for (const _ of [1, 2]) await addToCart(till, COCOA);
+  await cartIsKept(till, '"quantity":2');
   const other = await context.newPage();
   await goTo(other, `${server.url}/store`, TINY.cashier);
   const sheet = await payBy(other, 'Cash');
-  await expect(sheet).toContainText('45.00');
+  await expect(sheet).toContainText('90.00');
 
+  // The customer puts one back.
   await till.bringToFront();
+  await button(till, `Decrease ${COCOA.name}`).last().click();
   await payBy(till, 'Exact cash');
   await nextCustomer(till);
 
