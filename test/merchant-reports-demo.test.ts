@@ -122,6 +122,16 @@ function reckon(store: Store, outlets: readonly string[], from: string, to: stri
     !String(notes).startsWith('Overpayment applied');
   const hasCleared = ({ type, cheque_details }: Row) =>
     type !== 'cheque' || (cheque_details as Row)?.status === 'cleared';
+  const collected = onVisits.filter((row) => hasCleared(row) && !paysTheVan(row));
+  const fromVans = new Set(
+    sales.filter((sale) => sale.visit_id && sale.fulfillment_status === 'not_required').map(({ id }) => id),
+  );
+  const putOnTheVan = of('payment_allocations').filter(
+    (share) =>
+      share.status === 'applied' &&
+      fromVans.has(share.sale_id) &&
+      collected.some(({ id }) => id === share.credit_transaction_id),
+  );
   const institutionOf = ({ customer_id }: Row) =>
     store.get('customers', String(customer_id))?.employer_institution_id ??
     store.get('customers', String(customer_id))?.institution_id;
@@ -153,12 +163,7 @@ function reckon(store: Store, outlets: readonly string[], from: string, to: stri
       'total_cents',
     ),
     takenOnVisits: 0 - sum(onVisits, 'amount_cents'),
-    collectedByReps:
-      0 -
-      sum(
-        onVisits.filter((row) => hasCleared(row) && !paysTheVan(row)),
-        'amount_cents',
-      ),
+    collectedByReps: 0 - sum(collected, 'amount_cents') - sum(putOnTheVan, 'amount_cents'),
     heldOfWallets: sum(
       dated('escrow_payments').filter(({ held_for }) => held_for),
       'amount_cents',
