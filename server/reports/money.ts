@@ -68,9 +68,11 @@ export const taxReport: ReportBuilder = async (scope) => {
     const own = tallies.get(outlet.id);
     if (isReturn || !own) return;
     const { tax_breakdown } = row;
-    const lines = notSuppliedCents > 0 ? scope.store.having('sale_items', 'sale_id', id) : [];
-    const short_lines = lines.filter((line) => !line.deleted_at);
-    own.tally.collect({ ...row, tax_cents: signedCents(row.tax_cents), tax_breakdown, short_lines });
+    const cameShort = notSuppliedCents > 0 && {
+      ...row,
+      short_lines: scope.store.having('sale_items', 'sale_id', id).filter((line) => !line.deleted_at),
+    };
+    own.tally.collect({ ...cameShort, tax_cents: signedCents(row.tax_cents), tax_breakdown });
     for (const refund of own.returns.get(id) ?? [])
       own.tally.credit({ ...refund, total_cents: signedCents(row.total_cents), tax_breakdown });
   });
