@@ -241,11 +241,13 @@ export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
  * What is left of a debt from before the outlet's sales for one share of a payment. Money that no share has placed yet hasn't
  * paid it, though the balance counts it.
  */
-export function openFromBefore(store: Store, { id, customer_id, store_id }: Row): number {
+export function openFromBefore(store: Store, { customer_id, store_id }: Row, exceptId: unknown): number {
   const unplaced = store
     .having('credit_transactions', 'customer_id', customer_id)
     .filter((row) => isPayment(row) && !paidSaleIdOf(row))
-    .map((row) => Math.max(0, 0 - balanceEffect(row) - sum(sharesOf(store, row).filter((share) => share.id !== id))));
+    .map((row) =>
+      Math.max(0, 0 - balanceEffect(row) - sum(sharesOf(store, row).filter((share) => share.id !== exceptId))),
+    );
   const open = openDebtsOf(store, customer_id).filter(({ sale }) => sale.store_id === store_id);
   const balance = Number(store.get('customers', String(customer_id))?.credit_balance_cents ?? 0);
   return Math.max(0, balance + sumCents(unplaced, Number) - sumCents(open, ({ cents }) => cents));

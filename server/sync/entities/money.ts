@@ -94,12 +94,12 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
     if (split + amount > -Number(payment.amount_cents)) {
       throw refuse('ALLOCATION_OVER_PAYMENT', 'Total allocated exceeds payment amount');
     }
-  }
-  if (table === 'payment_balance_allocations') {
-    const open = share.status === 'applied' ? openFromBefore(store, share) : amount;
-    if (open > 0) return open;
-    const remember = (write: Writer) => noteAsCredit(write, store, share.credit_transaction_id);
-    throw Object.assign(refuse('ALLOCATION_OVER_PAYMENT', 'The earlier balance was paid already'), { remember });
+    if (table === 'payment_balance_allocations') {
+      const open = share.status === 'applied' ? openFromBefore(store, payment, share.id) : amount;
+      if (open > 0) return open;
+      const remember = (write: Writer) => noteAsCredit(write, store, payment.id);
+      throw Object.assign(refuse('ALLOCATION_OVER_PAYMENT', 'The earlier balance was paid already'), { remember });
+    }
   }
   if (store.get('refused_returns', `${outlet.id}:${String(share.idempotency_key)}`)) {
     throw refuse('ALLOCATION_OVER_PAYMENT', 'The return that was to pay this was refused');
