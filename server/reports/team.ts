@@ -1,7 +1,7 @@
-import { readCashUpRow } from '../../src/lib/cash-up/summary';
 import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { teamActivityFlags } from '../../src/lib/reports/merchant/team-activity';
 import { isVoided } from '../../src/lib/reports/sale-rules';
+import { signedCents } from '../../src/lib/sales/cents';
 import { isVisitProductive } from '../books/field/visits';
 import { countsOf } from '../books/money/cash-ups';
 import type { Row, StoreRow } from '../data/rows';
@@ -54,7 +54,7 @@ export const teamActivity: ReportBuilder = async (scope) => {
         productiveCount: visited.filter((row) => isVisitProductive(store, String(row.id))).length,
         shortCents: counts
           .filter((row) => row.seller_user_id === userId)
-          .reduce((sum, row) => sum + Math.max(0, -readCashUpRow(row).cash_variance_cents), 0),
+          .reduce((sum, row) => sum + Math.max(0, -signedCents(row.cash_variance_cents)), 0),
         hasOpenDay: days.some((row) => row.agent_user_id === userId && isForgotten(row)),
       };
       return {

@@ -4,6 +4,7 @@ import { moneyInSteps } from '../../../src/lib/reports/money-in/build';
 import { mapAllocation, mapLedgerRow, mapSale } from '../../../src/lib/reports/money-in/stored-rows';
 import type { MoneyInLedgerRow, MoneyInResult, MoneyInSale } from '../../../src/lib/reports/money-in/types';
 import { takenAtTillCents } from '../../../src/lib/reports/sale-rules';
+import { sumCents } from '../../../src/lib/sales/cents';
 import { voidReversalNote } from '../../../src/lib/sales/void-rules';
 import { notLater, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -162,14 +163,36 @@ export function cashHeldAt(
   return sellerCashCents(money ?? moneyOf(store, storeId, isHeld), sellerId, (at) => isHeld(sellerId, at));
 }
 
-/** What a seller took in the time that a count covers, as far as it has come. */
-function cashOfCount(store: Store, count: Row, money?: MoneyInResult): number {
+interface Period {
+  after: number;
+  until: number;
+}
+
+const periodOf = (count: Row): Period => ({ after: millis(count.period_start), until: millis(count.period_end) });
+
+/** Counts of one seller whose devices hadn't heard of each other: each has its own cash of the same time. */
+function besides(store: Store, count: Row): Row[] {
+  const { after, until } = periodOf(count);
+  return countsOf(store, String(count.store_id), String(count.seller_user_id)).filter((other) => {
+    const period = periodOf(other);
+    return other.id !== count.id && period.after < until && period.until > after;
+  });
+}
+
+/**
+ * What a seller should have had for a count, as far as it has come. What the server lacks, their device hasn't sent yet; what
+ * the server has beyond that came from another device.
+ */
+function figuresOf(store: Store, count: Row, money?: MoneyInResult) {
   const [storeId, sellerId] = [String(count.store_id), String(count.seller_user_id)];
   const isUncovered = uncoveredBy(countsOf(store, storeId, sellerId).filter((other) => other.id !== count.id));
-  const [after, until] = [millis(count.period_start), millis(count.period_end)];
+  const { after, until } = periodOf(count);
   const isCounted = (by: unknown, at: number) =>
     by === sellerId && (at > after ? at <= until : count.include_older_cash === true && isUncovered(at));
-  return sellerCashCents(money ?? moneyOf(store, storeId, isCounted), sellerId, (at) => isCounted(sellerId, at));
+  const taken = sellerCashCents(money ?? moneyOf(store, storeId, isCounted), sellerId, (at) => isCounted(sellerId, at));
+  const server_expected_cents = taken - sumCents(besides(store, count), (other) => Number(other.cash_expected_cents));
+  const expected = Math.max(Number(count.cash_expected_cents), server_expected_cents);
+  return { server_expected_cents, cash_variance_cents: Number(count.cash_counted_cents) - expected };
 }
 
 export interface SentBy {
@@ -179,21 +202,23 @@ export interface SentBy {
 
 /**
  * A device that was offline brings cash from before its seller's last count: nobody had heard of it, and no later count asks
- * for it. What the seller saw stands; beside it stands what they should have had. Settled vans have `watchLateCash`.
+ * for it. What the seller saw stands, and the count is held against what they should have had. Settled vans have `watchLateCash`.
  */
 export function noteLateCash(store: Store, storeId: string, sent: readonly SentBy[]): void {
-  const covers = (count: Row, { sellerId, at }: SentBy) =>
-    count.seller_user_id === sellerId &&
-    millis(at) <= millis(count.period_end) &&
-    (count.include_older_cash === true || millis(at) > millis(count.period_start));
-  const counts = countsOf(store, storeId).filter(
-    (count) => !count.van_settlement_id && sent.some((change) => covers(count, change)),
-  );
-  const grown = counts
-    .map((count) => ({ id: String(count.id), server_expected_cents: cashOfCount(store, count) }))
-    .filter(
-      ({ id, server_expected_cents }) => store.get('cash_ups', id)?.server_expected_cents !== server_expected_cents,
-    );
+  const asked = countsOf(store, storeId).flatMap((count) => {
+    const { after, until } = periodOf(count);
+    const isAsked: IsAsked = (by, at) =>
+      by === count.seller_user_id && at <= until && (count.include_older_cash === true || at > after);
+    return !count.van_settlement_id && sent.some(({ sellerId, at }) => isAsked(sellerId, millis(at)))
+      ? { count, isAsked }
+      : [];
+  });
+  if (asked.length === 0) return;
+  const money = moneyOf(store, storeId, (by, at) => asked.some(({ isAsked }) => isAsked(by, at)));
+  const grown = asked.flatMap(({ count }) => {
+    const figures = figuresOf(store, count, money);
+    return figures.server_expected_cents === count.server_expected_cents ? [] : { id: String(count.id), ...figures };
+  });
   if (grown.length > 0) store.change({}, (write) => grown.forEach((count) => void write.put('cash_ups', count)));
 }
 
@@ -223,17 +248,19 @@ export function recordCashUp(write: Writer, store: Store, count: Count, money?: 
     period_start: start,
     period_end: end,
     include_older_cash: said.include_older_cash === true,
-  };
-  return write.put('cash_ups', {
-    ...facts,
     cash_expected_cents: expected,
     cash_counted_cents: counted,
-    cash_variance_cents: counted - expected,
+  };
+  const row = write.put('cash_ups', {
+    ...facts,
+    ...figuresOf(store, facts, money),
     device_expected_cents: expected,
-    server_expected_cents: cashOfCount(store, facts, money),
     source: 'end_shift',
     client_created_at: end,
     synced_at: now,
     ...more,
   });
+  for (const other of besides(store, row))
+    if (!other.van_settlement_id) write.put('cash_ups', { id: String(other.id), ...figuresOf(store, other) });
+  return row;
 }

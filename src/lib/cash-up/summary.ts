@@ -15,9 +15,9 @@ export interface CashUpRow {
   period_end: string;
   cash_expected_cents: number;
   cash_counted_cents: number;
-  /** Below 0 when the drawer is short, also of cash that the server heard of after the count. */
+  /** Below 0 when the drawer is short. */
   cash_variance_cents: number;
-  /** What the server has of that period. */
+  /** What the server had of that period when the count reached it. */
   server_expected_cents: number | null;
 }
 
@@ -78,10 +78,6 @@ export function parseCountedCents(typed: string): number | null {
   return Number.isSafeInteger(cents) ? cents : null;
 }
 
-/** What the server lacks, the device that counted hasn't sent yet; what it has beyond that came from another device. */
-const expectedByNow = (row: Readonly<Record<string, unknown>>): number =>
-  Math.max(signedCents(row.cash_expected_cents), signedCents(row.server_expected_cents));
-
 export const readCashUpRow = (row: Readonly<Record<string, unknown>>): CashUpRow => ({
   id: String(row.id),
   seller_user_id: filledText(row.seller_user_id) ?? '',
@@ -90,7 +86,7 @@ export const readCashUpRow = (row: Readonly<Record<string, unknown>>): CashUpRow
   period_end: filledText(row.period_end) ?? '',
   cash_expected_cents: signedCents(row.cash_expected_cents),
   cash_counted_cents: signedCents(row.cash_counted_cents),
-  cash_variance_cents: signedCents(row.cash_counted_cents) - expectedByNow(row),
+  cash_variance_cents: signedCents(row.cash_variance_cents),
   server_expected_cents: row.server_expected_cents == null ? null : signedCents(row.server_expected_cents),
 });
 

@@ -99,6 +99,18 @@ it('holds a count against cash that another device brings later', async () => {
   expect((await mine()).rows).toMatchObject(rows);
 });
 
+it('matches when each of two devices counted its own cash without hearing of the other', async () => {
+  goOffline();
+  await sell(cocoaFor(4200, 'cash'));
+  await createCashCounter()({ storeId, countedCents: 4200 });
+  const count = { id: newId(), period_start: new Date(Date.now() - 3_600_000).toISOString(), period_end: nowIso() };
+  const counter = await signIn(server(), cashier);
+  await counter.post(`/stores/${storeId}/cash-ups`, { ...count, cash_counted_cents: 0, cash_expected_cents: 0 });
+  goOnline(server().url);
+  await runSyncCycle('manual');
+  expect((await mine()).rows).toMatchObject([{ cash_variance_cents: 0 }, { cash_variance_cents: 0 }]);
+});
+
 it('expects the cash of a sale that the answering server lacks, and lets no cashier change the count', async () => {
   await sell(cocoaFor(9000, 'cash'));
   expect(await mine()).toMatchObject({ cashExpectedCents: 9000, isFromDevice: true });
