@@ -10,7 +10,7 @@ import {
   repriceCartItems,
 } from '@/lib/cart/line-pricing';
 import { customerChangeBlockReason } from '@/lib/cart/mid-sale';
-import { type CountedGoods, unpaidRest } from '@/lib/cart/paid-lines';
+import { type CountedGoods, holdsMoreThan, unpaidRest } from '@/lib/cart/paid-lines';
 import { sanitizeTillPartnerChoices } from '@/lib/cart/persona';
 import {
   type ActiveVisit,
@@ -157,11 +157,11 @@ const quantitiesOf = (lines: readonly CartLine[]) => lines.map(({ id, quantity }
 const stepsTo = (lines: readonly CartLine[], { items, steps }: CartState): readonly number[] =>
   quantitiesOf(lines) === quantitiesOf(items) ? steps : [...steps, Date.now()];
 
-/** Of the cart that is being paid here. */
-export const stepsOfCart = (mark: string | null | undefined): readonly number[] => {
+/** Of the cart that is being paid here. A charge may be for what it held earlier: what was rung up since isn't paid by it. */
+export function stepsOfCart(mark: string | null | undefined, paid: readonly CountedGoods[]): readonly number[] {
   const cart = useCartStore.getState();
-  return mark && cart.mark === mark ? cart.steps : [];
-};
+  return mark && cart.mark === mark && !holdsMoreThan(cart.items, paid) ? cart.steps : [];
+}
 
 /** The field visit that is running at this customer's: what is handed over and paid meanwhile belongs to it. */
 export const runningVisit = (customerId: string | null, { activeVisit }: CartState = useCartStore.getState()) =>

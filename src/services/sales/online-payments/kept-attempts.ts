@@ -123,7 +123,7 @@ export async function keepNewCharge(paid: PaidFor, charge: NewCharge): Promise<K
     customerId: paid.customerId ?? undefined,
     at: nowIso(),
     sale: paid.cart,
-    cartSteps: stepsOfCart(paid.cart?.cartMark),
+    cartSteps: stepsOfCart(paid.cart?.cartMark, paid.cart?.items ?? []),
     ...(charge.method === 'mobile_money' && { idempotencyKey: id }),
     ...charge,
   };

@@ -55,7 +55,8 @@ export async function inCheckout<T>(
   const totalCents = signedCents(context.totalCents);
   return inSaleWrite(saleId, async (write) => {
     const { cartMark: mark } = request;
-    if (mark && !(await notePaidCart(write.db, mark, context.items.map(asCounted), stepsOfCart(mark))))
+    const goods = context.items.map(asCounted);
+    if (mark && !(await notePaidCart(write.db, mark, goods, stepsOfCart(mark, goods))))
       throw new Error(CART_PAID_MESSAGE);
     return tender({ ...context, totalCents, saleId, createdAt: nowIso(), write });
   });
