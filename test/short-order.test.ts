@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { customerPurchaseHeaderStats } from '@/lib/customers/purchases';
 import { csvMoney } from '@/lib/documents/csv';
+import { buildCustomerStatement } from '@/lib/receivables/statement';
 import { sumCents } from '@/lib/sales/cents';
 import { exportCustomersCsv } from '@/services/customers/directory';
 import { collectCodPayment } from '@/services/orders/payment';
@@ -47,12 +48,13 @@ it.each([
     await sync();
     const day = { storeId, startBusinessDate: today, endBusinessDate: today };
     const { totals } = await loadDayClose(storeId, { preset: 'today' });
-    const { purchases } = await loadCustomerHistory({ storeId, customerId });
+    const { purchases, sources } = await loadCustomerHistory({ storeId, customerId });
+    const statement = buildCustomerStatement(sources, { currency: 'GHS' });
     expect({
       tax: sumCents(await loadTaxRows(day), ({ netCents }) => netCents),
       taxOfDay: totals.taxCents,
       received: totals.receivedCents,
-      purchases: customerPurchaseHeaderStats(purchases).purchasesCents,
+      purchases: customerPurchaseHeaderStats(purchases, statement).purchasesCents,
     }).toEqual({ tax: taxCents, taxOfDay: taxCents, received: soldCents, purchases: soldCents });
     expect(await exportCustomersCsv(storeId)).toContain(`,${csvMoney(soldCents)},`);
   }

@@ -20,8 +20,8 @@ export interface CustomerPurchaseRow {
   receiptCode: string;
   itemSummary: string;
   totalCents: number;
-  /** Less what was never supplied and never paid. */
-  soldCents: number;
+  /** Of that, what was never supplied and never paid. */
+  neverSoldCents: number;
   paymentMethodLabel: string;
   statusLabel: string;
   isCancelled: boolean;
@@ -77,7 +77,7 @@ function purchaseOf(sale: PurchasedSale, ledger: SaleLedgerSnapshot | undefined)
     receiptCode: customerPurchaseReceiptCode(sale.id),
     itemSummary: customerPurchaseItemSummary(sale.firstItemName, sale.lineItemCount),
     totalCents,
-    soldCents: totalCents - sale.unpaidShortSupplyCents,
+    neverSoldCents: sale.unpaidShortSupplyCents,
     paymentMethodLabel: orderPaymentMethodLabel(order, shown),
     statusLabel: shown.statusLabel,
     isCancelled,
@@ -111,8 +111,12 @@ export function customerPurchaseStatusTone(statusLabel: string): 'success' | 'wa
 
 const standing = (rows: readonly CustomerPurchaseRow[]) => rows.filter((row) => !row.isCancelled);
 
-export const customerPurchaseHeaderStats = (rows: readonly CustomerPurchaseRow[]) => ({
-  purchasesCents: sumCents(standing(rows), (row) => row.soldCents),
+/** The statement also has the charges of sales that are older than those on this device. */
+export const customerPurchaseHeaderStats = (
+  rows: readonly CustomerPurchaseRow[],
+  { salesCents, returnsCents }: { salesCents: number; returnsCents: number },
+) => ({
+  purchasesCents: salesCents - returnsCents - sumCents(standing(rows), (row) => row.neverSoldCents),
   visits: standing(rows).length,
 });
 

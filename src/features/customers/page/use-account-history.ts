@@ -40,7 +40,6 @@ export function useAccountHistory(page: CustomerPage, storeId: string, userId: s
   const whole = sources && buildCustomerStatement(sources, { currency, timeZone });
   const statement =
     sources && period !== ALL_HISTORY ? buildCustomerStatement(sources, { ...period, currency, timeZone }) : whole;
-  const { purchasesCents, visits } = customerPurchaseHeaderStats(local.data?.purchases ?? []);
   const failure = local.error ?? (refunds.status === 'failed' ? refunds.error : null);
   return {
     purchases: local.data?.purchases,
@@ -50,9 +49,8 @@ export function useAccountHistory(page: CustomerPage, storeId: string, userId: s
     period,
     setPeriod,
     figures: whole && {
-      purchasesCents: purchasesCents - whole.returnsCents,
+      ...customerPurchaseHeaderStats(local.data?.purchases ?? [], whole),
       paymentsCents: whole.paymentsCents,
-      visits,
       partialSales: whole.restricted,
     },
     error: failure && (failure.message || 'Could not load the complete statement. Please retry.'),

@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { getLocalDb } from '@/db';
+import { customerPurchaseHeaderStats } from '@/lib/customers/purchases';
 import { buildCustomerStatement, type CustomerStatementSources } from '@/lib/receivables/statement';
 import { customerStatementCsv, customerStatementText } from '@/lib/receivables/statement/exports';
 import { RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
@@ -35,6 +37,16 @@ it('shows whole sales with what was paid for them, and closes at the balance', a
   });
   const manyIds = Array.from({ length: 250 }, (_, number) => `sale-${number}`);
   expect(await fetchStatementRefunds({ storeId, customerId }, manyIds)).toEqual([]);
+});
+
+it('counts what was bought on account before the sales that this till has', async () => {
+  const id = await sell(cocoaFor(10_000, 'on_account'));
+  await runSyncCycle('manual');
+  await (await getLocalDb()).runAsync('DELETE FROM sales WHERE id = ?', [id]);
+  await (await getLocalDb()).runAsync('DELETE FROM transactions WHERE id = ?', [id]);
+  const { purchases, sources } = await loadCustomerHistory({ storeId, customerId });
+  const statement = buildCustomerStatement(sources, { currency });
+  expect(customerPurchaseHeaderStats(purchases, statement)).toEqual({ purchasesCents: 10_000, visits: 0 });
 });
 
 it.each([
