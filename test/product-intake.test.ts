@@ -119,11 +119,11 @@ it('the template’s first row sells by the bottle and the carton, with its stoc
   const [juice] = await readRows("SELECT id, price_cents, cost_cents FROM products WHERE sku = 'EXAMPLE-1'");
   expect(juice).toMatchObject({ price_cents: 2000, cost_cents: 1500 });
   const packs = await readRows(
-    `SELECT conversion_factor, sell_price_cents FROM product_uom_stacks WHERE product_id = '${juice?.id}' ORDER BY 1`,
+    `SELECT conversion_factor, sell_price_cents, is_default_buy FROM product_uom_stacks WHERE product_id = '${juice?.id}' ORDER BY 1`,
   );
   expect(packs).toEqual([
-    { conversion_factor: 1, sell_price_cents: 2000 },
-    { conversion_factor: 12, sell_price_cents: 24_000 },
+    { conversion_factor: 1, sell_price_cents: 2000, is_default_buy: 0 },
+    { conversion_factor: 12, sell_price_cents: 24_000, is_default_buy: 1 },
   ]);
   const stock = await readRows(`SELECT quantity_base FROM inventory_balances WHERE product_id = '${juice?.id}'`);
   expect(stock).toEqual([{ quantity_base: 24 }]);

@@ -288,7 +288,8 @@ function stackOf(productId: string, level: Level, index: number, count: number):
     is_default_sell: isBase,
     is_default_pos: isBase,
     is_default_marketplace: isBase,
-    is_default_buy: isBase,
+    // Goods come in by the largest pack.
+    is_default_buy: index === 0,
     ...(is_fractional !== undefined && { is_fractional }),
   };
 }
