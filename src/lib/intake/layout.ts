@@ -488,8 +488,7 @@ export function suggestSimilarHeaders(columns: readonly BulkCsvColumn[]): BulkCs
     if (field !== 'skip') return null;
     const heading = headings[at] ?? '';
     // A second "Stock" is no slip of "Stack".
-    if (FIELDS.some(({ field: other, names }) => taken.has(other) && (names as readonly string[]).includes(heading)))
-      return null;
+    if (FIELDS.some(({ field: other, names }) => taken.has(other) && names.includes(heading))) return null;
     const fitting = FIELDS.filter(
       (candidate) =>
         !taken.has(candidate.field) && candidate.names.some((name) => name === heading || isSlipOf(name, heading)),
