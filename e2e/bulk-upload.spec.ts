@@ -62,6 +62,24 @@ test.describe('the owner', () => {
     await nextDoor.context().close();
   });
 
+  test('asks what a column holds, and shows what the till will sell before the list is added', async ({
+    till,
+    server,
+  }) => {
+    await goTo(till, `${server.url}/merchant/bulk?view=table`, TINY.owner);
+    await button(till, /^Paste/).click();
+    const list = ['Paint,Carton Qty,Price per carton,Price per tin', 'Emulsion 4L,4,480,125', 'Varnish 2L,6,300,80'];
+    await till.getByRole('dialog').getByRole('textbox').fill(list.join('\n'));
+    await button(till, 'Go on').click();
+    const samples = till.getByRole('region', { name: 'On your till' });
+    await expect(samples.getByText('Carton of 4 ₵480.00 · Tin ₵125.00')).toBeVisible();
+    await expect(button(till, 'Add')).toBeDisabled();
+    await till.getByRole('radio', { name: 'Cartons in stock' }).click();
+    await expect(samples.getByText('4 cartons in stock')).toBeVisible();
+    await button(till, 'Add 2 new').click();
+    await expect(till.getByText(/^How many pieces are in one carton/).first()).toBeVisible();
+  });
+
   test('picks a product of the library by its barcode, step by step, and the till finds it by that', async ({
     till,
     server,

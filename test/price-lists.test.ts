@@ -158,6 +158,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '08-carton-quantity.csv',
     { answers: { priceUnit: 'outer' } },
     [
+      'What is “Carton Qty”?',
       'Obra ginger ale 330ml: is 228.00 the price of a piece or of a carton of 24?',
       'Obra ginger ale 330ml: carton of 24 228, piece 9.5',
       'Obra bitter lemon 500ml: carton of 12 66, piece 5.5',
@@ -346,6 +347,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '29-unit-price-of-cartons.csv',
     {},
     [
+      'What is “Pack size”?',
       'Obra malt: is 240.00 the price of a piece or of a carton of 24?',
       'Obra malt waits: Say which unit the price is for.',
       'Auntie Esi soap: carton of 48 240, piece 5, 96 in stock',
@@ -366,6 +368,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '32-sections-and-loose-pieces.csv',
     {},
     [
+      'What is “PACKING”?',
       'Asase sardines 125g: carton of 50 675, piece 14, 212 in stock',
       'Baked beans 415g: carton of 24 288, piece 13, 48 in stock',
       'Densu milk sachet 14g: carton of 120 156, piece 1.5, 513 in stock',
@@ -402,6 +405,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '35-medicines.csv',
     { answers: { priceUnit: 'each', costUnit: 'outer', stockUnit: 'outer' } },
     [
+      'What is “Unit Price”?',
       'Paracetamol 500mg tabs: is 0.50 the price of a tablet or of a box of 100?',
       'Paracetamol 500mg tabs: is 18.00 the cost of a tablet or of a box of 100?',
       'Paracetamol 500mg tabs: does its stock of 5 count tablets or boxes of 100?',
@@ -430,6 +434,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '38-medicines-by-pack.csv',
     {},
     [
+      'What is “PACKING”?',
       'Ibuprofen 200mg: carton of 100 30, piece 0.4',
       'Ibuprofen 400mg: carton of 100 40, piece 0.5',
       'Diclofenac gel 20g: piece 12',
@@ -449,6 +454,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '40-packing-and-carton-price.csv',
     {},
     [
+      'What is “PACKING”?',
       'Malt can: carton of 24 240, piece 10, 72 in stock',
       'Key soap: carton of 50 375, piece 7.5, 100 in stock',
       'Sardine: carton of 72 720, piece 10, 144 in stock',
@@ -485,6 +491,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '45-boxes-and-strips.csv',
     { answers: { priceUnit: 'outer', costUnit: 'outer', stockUnit: 'outer' } },
     [
+      'What is “Pack size”?',
       'Examination gloves: is 45.00 the price of a piece or of a carton of 100?',
       'Examination gloves: is 38.00 the cost of a piece or of a carton of 100?',
       'Examination gloves: does its stock of 5 count pieces or cartons of 100?',
@@ -498,6 +505,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '46-large-packs.csv',
     { answers: { priceUnit: 'outer', stockUnit: 'outer' } },
     [
+      'What is “Packing”?',
       'Stock cubes: is 24.00 the price of a piece or of a carton of 60?',
       'Stock cubes: does its stock of 5 count pieces or cartons of 60?',
       'Sardines: carton of 72 720, piece 10, 144 in stock',
@@ -540,7 +548,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '51-rolls-of-cloth.csv',
     { count: '40' },
-    ['Linen: roll of 50 2250, yard 45, 150 in stock', 'Satin: roll of 40 1200, yard 30, 80 in stock'],
+    [
+      'What is “Packing”?',
+      'Linen: roll of 50 2250, yard 45, 150 in stock',
+      'Satin: roll of 40 1200, yard 30, 80 in stock',
+    ],
   ],
   [
     '52-stock-in-other-units.csv',
@@ -563,6 +575,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '54-units-of-issue.csv',
     {},
     [
+      'What is “Pack qty”?',
       'Amlodipine 5mg: pack of 30 24, tablet 0.8, 900 in stock',
       'Ceftriaxone 1g: pack of 10 120, vial 12, 40 in stock',
       'Cough syrup: bottle 18, 24 in stock',
@@ -586,6 +599,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '57-warehouse-export.csv',
     { answers: { priceUnit: 'each' } },
     [
+      'What is “Pack”?',
       'What is “Wholesale Price”?',
       'Obra cola 350ml PET: is 6.50 the price of a piece or of a carton of 12?',
       'Obra cola 350ml PET: carton of 12 78, piece 6.5, cost 5.17, 168 in stock',
@@ -684,6 +698,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '67-pack-and-cartons-in-stock.csv',
     {},
     [
+      'What is “PACK”?',
+      'What is “QTY CTN”?',
       'Obra malt 330ml: carton of 24 240, piece 11, 72 in stock',
       'Asase coffee sachet 14g: carton of 210 252, piece 1.5, 420 in stock',
       'Auntie Esi soap: carton of 12 84, piece 7.5, 24 in stock',
@@ -705,6 +721,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '69-cartons-in-stock.csv',
     {},
     [
+      'What is “QTY CTN”?',
       'Obra malt 330ml: carton 252, 2 in stock',
       'Asase sardines 125g: carton 690, 1 in stock',
       'Auntie Esi soap: carton 88, 12 in stock',
@@ -759,6 +776,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '75-cartons-and-pieces-mixed.csv',
     { answers: { priceUnit: 'outer' } },
     [
+      'What is “Pack”?',
       'Obra malt 330ml: is 240.00 the price of a piece or of a carton of 24?',
       'Obra malt 330ml: carton of 24 240, piece 10',
       'Asase sardines 125g: carton of 50 700, piece 14',
@@ -771,8 +789,9 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '76-sizes-and-carton-price.csv',
     {},
     [
+      'What is “PACKING”?',
       'Obra malt waits: How many pieces are in one carton? Type it as the pack size.',
-      'Obra water: carton of 24 36, piece 1.8',
+      'Obra water: carton of 24 36, bottle 1.8',
       'Gas cooker: piece 1500, 3 in stock',
     ],
   ],
@@ -788,6 +807,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '78-unit-price-in-a-pack.csv',
     { answers: { priceUnit: 'each', costUnit: 'each' } },
     [
+      'What is “Qty/unit”?',
       'Obra malt: is 11.00 the price of a piece or of a carton of 24?',
       'Obra malt: is 9.00 the cost of a piece or of a carton of 24?',
       'Obra malt: carton of 24 264, piece 11, cost 9, 72 in stock',
@@ -798,6 +818,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '79-cost-of-the-carton.csv',
     {},
     [
+      'What is “Packing”?',
       'Obra malt: is 200.00 the cost of a piece or of a carton of 24?',
       'Obra malt waits: Say which unit the cost is for.',
       'Sukuu milk: carton of 48 456, piece 9.5, cost 7.2',
@@ -816,7 +837,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     [
       'What is “Ctn qty”?',
-      'Auntie Esi soap waits: How many pieces are in one carton? Type it as the pack size.',
+      'Auntie Esi soap: carton of 36 276, piece 8, 77 in stock',
       'Kanea torch: piece 35, 2 in stock',
       'Sukuu ruler: piece 2, 30 in stock',
     ],
@@ -878,8 +899,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '87-casiers.csv',
     { currency: 'XOF' },
     [
-      'Eko bière 65cl: crate of 12 7200, piece 650, 60 in stock',
-      'Eko limonade: crate of 24 7800, piece 350, 192 in stock',
+      'Eko bière 65cl: crate of 12 7200, bottle 650, 60 in stock',
+      'Eko limonade: crate of 24 7800, bottle 350, 192 in stock',
     ],
   ],
   [
@@ -910,6 +931,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '92-tablets-by-the-box.csv',
     { answers: { priceUnit: 'outer', costUnit: 'outer' } },
     [
+      'What is “Pack size”?',
       'Paracetamol 500mg: is 46.00 the price of a tablet or of a box of 100?',
       'Paracetamol 500mg: is 39.00 the cost of a tablet or of a box of 100?',
       'Paracetamol 500mg: box of 100 46, tablet 0.46, cost 0.39, 200 in stock',
@@ -962,7 +984,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '99-box-weights.csv',
     {},
-    ['Densu chicken thighs: box of 10 400, kg 42, 120 in stock', 'Densu mackerel: box of 20 760, kg 40, 160 in stock'],
+    [
+      'What is “Weight”?',
+      'Densu chicken thighs: box of 10 400, kg 42, 120 in stock',
+      'Densu mackerel: box of 20 760, kg 40, 160 in stock',
+    ],
   ],
   [
     '100-line-for-each-unit.csv',
@@ -983,16 +1009,25 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '102-outers.csv',
     {},
     [
+      'What is “Pack size”?',
       'Bic pens: is 140.00 the price of a piece or of a carton of 144?',
       'Bic pens: does its stock of 3 count pieces or cartons of 144?',
       'Kanea matches: carton of 10 55, piece 5.5, 40 in stock',
       'Auntie Esi soap 175g: carton of 24 1680, piece 70, 48 in stock',
       'Bic pens waits: Choose the unit for opening stock.',
-      'Double A paper A4 waits: Choose the unit for opening stock.',
+      'Double A paper A4 waits: “500” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
       'Densu wafers: outer 220, 4 in stock',
     ],
   ],
-  ['103-per-carton.csv', {}, ['What is “Per carton”?', 'Nkunim milk 160g: piece 7', 'Obra malt 330ml: piece 8']],
+  [
+    '103-per-carton.csv',
+    {},
+    [
+      'What is “Per carton”?',
+      'Nkunim milk 160g waits: Check the pack size, then apply the units.',
+      'Obra malt 330ml waits: How many pieces are in one carton? Type it as the pack size.',
+    ],
+  ],
   [
     '104-unit-price-of-packs.csv',
     { answers: { priceUnit: 'outer', costUnit: 'outer' } },
@@ -1026,14 +1061,18 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     [
       'What is “Carton price”?',
-      'Obra milk 160g: carton of 48 330, piece 8, cost 6.88',
-      'Asase sardines: carton of 50 650, piece 14.5, cost 13',
+      'Obra milk 160g: carton of 48 384, piece 8, cost 6.88',
+      'Asase sardines: carton of 50 725, piece 14.5, cost 13',
     ],
   ],
   [
     '109-prices-with-tax.csv',
     {},
-    ['Obra lager 500ml: piece 250, cost 180, 120 in stock', 'Densu water 1L: piece 70, cost 48, 200 in stock'],
+    [
+      'What is “Selling price”?',
+      'Obra lager 500ml: piece 250, cost 180, 120 in stock',
+      'Densu water 1L: piece 70, cost 48, 200 in stock',
+    ],
   ],
   [
     '110-facture.csv',
@@ -1058,7 +1097,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Vitamin C 500mg tabs: strip of 10 2, piece 0.2, cost 0.15, 600 in stock',
     ],
   ],
-  ['114-recommended-price.csv', {}, ['What is “Case price”?', 'Obra cola 500ml: case of 12 640, piece 70']],
+  [
+    '114-recommended-price.csv',
+    {},
+    ['What is “Case size”?', 'What is “Case price”?', 'Obra cola 500ml: case of 12 640, piece 70'],
+  ],
   ['115-prix-de-la-bouteille.csv', { currency: 'XOF' }, ['Eko bière 65cl: crate of 12 7200, bottle 650, 60 in stock']],
   ['116-price-per-strip.csv', {}, ['Ibuprofen 400mg: box of 100 35, strip of 10 3.5, tablet 0.35, cost 0.28']],
   [
@@ -1075,15 +1118,28 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '120-carton-and-piece.csv',
     { currency: 'NGN' },
-    ['Eko noodles 70g x 40: pack of 40 9500, piece 250', 'Eko spaghetti 500g x 20: pack of 20 17500, piece 900'],
+    [
+      'What is “Carton”?',
+      'What is “Piece”?',
+      'Eko noodles 70g x 40: pack of 40 9500, piece 250',
+      'Eko spaghetti 500g x 20: pack of 20 17500, piece 900',
+    ],
   ],
   ['121-count-in-name-too.csv', {}, ['Obra malt 330ml x 24: carton of 24 240, piece 10']],
   [
     '122-roll-qty.csv',
     { currency: 'NGN' },
-    ['Eko milk sachet 14g: roll of 10 900, piece 100', 'Eko detergent 30g: roll of 12 1100, piece 100'],
+    [
+      'What is “Roll Qty”?',
+      'Eko milk sachet 14g: roll of 10 900, piece 100',
+      'Eko detergent 30g: roll of 12 1100, piece 100',
+    ],
   ],
-  ['123-bag-qty.csv', {}, ['What is “Bag Qty”?', 'Densu rice 50kg: bag 800', 'Densu sugar 50kg: bag 950']],
+  [
+    '123-bag-qty.csv',
+    {},
+    ['What is “Bag Qty”?', 'Densu rice 50kg: bag 800, 18 in stock', 'Densu sugar 50kg: bag 950, 12 in stock'],
+  ],
   ['124-dozen-qty.csv', {}, ['Sukuu pens: dozen of 12 20, piece 2, 120 in stock']],
   [
     '125-carton-de.csv',
@@ -1119,8 +1175,65 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Obra cola 500ml: carton of 24 105, piece 5.5',
     ],
   ],
-  ['131-bought-with-tax.csv', {}, ['Eko milk 160g: piece 70, cost 58, 10 in stock']],
+  ['131-bought-with-tax.csv', {}, ['What is “Unit Price Incl VAT”?', 'Eko milk 160g: piece 70, cost 58, 10 in stock']],
   ['132-price-per-outer.csv', {}, ['Kanea matches: outer 55, cost 50, 3 in stock']],
+  [
+    '133-unknown-headings.csv',
+    {},
+    [
+      'What is “Kg”?',
+      'What is “Refill price”?',
+      'What is “New cylinder price”?',
+      'What is “Full”?',
+      'What is “Empty”?',
+      'Small: piece 96',
+      'Medium: piece 232',
+    ],
+  ],
+  [
+    '134-shop-export.csv',
+    {},
+    [
+      'What is “Variant Inventory Qty”?',
+      'What is “Variant Price”?',
+      'What is “Variant Compare At Price”?',
+      'What is “Cost per item”?',
+      'Linen shirt: piece 120, cost 70, 14 in stock',
+      'Cap: piece 35, cost 18, 40 in stock',
+    ],
+  ],
+  [
+    '135-commas-between-columns.txt',
+    {},
+    [
+      'What is “Column 2”?',
+      'What is “Column 3”?',
+      'Cement 50kg: piece 98, 320 in stock',
+      'Iron rod 12mm: piece 88, 150 in stock',
+      'Roofing sheets: piece 1050, 120 in stock',
+    ],
+  ],
+  [
+    '136-carton-weights.csv',
+    { currency: 'XOF' },
+    [
+      'What is “Poids carton”?',
+      'What is “Cartons”?',
+      'Ailes de poulet: carton of 10 15500, kg 1650, 140 in stock',
+      'Maquereau: carton of 20 26000, kg 1400, 120 in stock',
+    ],
+  ],
+  [
+    '137-dozen-and-each.csv',
+    {},
+    [
+      'What is “Dozen”?',
+      'What is “Each”?',
+      'Shea butter 250ml: dozen of 12 300, piece 30',
+      'Nail polish 15ml: dozen of 12 96, piece 10',
+    ],
+  ],
+  ['138-strips.csv', {}, ['Amoxil cap 500mg: box of 100 450, strip of 10 45, capsule 4.5, 50 in stock']],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -204,7 +204,7 @@ export const delimiterFromSepLine = (line: string): string | null =>
   /^\s*sep\s*=\t/i.test(line) ? '\t' : (SEP.exec(line.trim())?.[1]?.[0] ?? null);
 
 const CHARGE =
-  /^(?:(?:grand |sub[ -]?)?totals?(?: (?:stock|sales|selling|cost|retail|qty|quantity|items?|value|amount|price|ht|ttc))*|[bc]\/f|(?:brought|carried) forward|(?:amount|balance|total)(?: due)?|(?:less )?discount|remise|net [àa] payer|v\.?a\.?t\.?|t\.?v\.?a\.?|tax|(?:nhil|getfund)[a-z /-]*|(?:[a-z0-9-]+ )?lev(?:y|ies)|(?:transport|delivery|livraison|freight|carriage|shipping|handling)(?:ation)?(?: (?:cost|fee|charge)s?)?)\s*(?:\(?\d+(?:\.\d+)?\s*%\)?)?[ :]*$/i;
+  /^(?:(?:grand |sub[ -]?)?totals?(?: (?:stock|sales|selling|cost|retail|qty|quantity|items?|value|amount|price|ht|ttc))*|[bc]\/f|(?:brought|carried) forward|(?:amount|balance|total)(?: due)?|(?:less )?discount|remise|net [àa] payer|v\.?a\.?t\.?|t\.?v\.?a\.?|tax|(?:nhil|getfund)[a-z /-]*|(?:[a-z0-9-]+ )?lev(?:y|ies)|(?:transport|delivery|livraison|freight|carriage|shipping|handling)(?:ation)?(?: (?:cost|fee|charge)s?)?)\s*(?:\(?\d+(?:\.\d+)?\s*%\)?)?[ :]*(?<!\d)(?:(?<=:\s*)[\d.,]+)?$/i;
 
 /** What adds a list up, and what an invoice charges besides its goods. */
 export const isCharge = (cells: readonly string[]) => CHARGE.test(cells.find((cell) => /\p{L}/u.test(cell)) ?? '');

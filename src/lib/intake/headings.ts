@@ -1,4 +1,4 @@
-import { normalizeHeader, parseNumericCell } from './cells';
+import { normalizeHeader } from './cells';
 import { isPackagingMeasureUnit, isPackagingWrapperUnit, wrapperRank } from './packaging-text';
 import { countNounName } from './unit-words';
 
@@ -58,11 +58,11 @@ export const FIELDS = [
     label: 'Opening stock',
     // A stock sheet says what there was, and what there is.
     names: words(`
-      closing_stock closing_balance closing_qty current_stock stock_on_hand qty_on_hand quantity_on_hand
-      qty_in_stock quantity_in_stock soh on_hand quantity qty stock_quantity stock_qty stock in_stock balance
-      stock_balance qty_available available_qty available_stock remaining_stock inventory opening_stock opening_qty
-      stock_actuel stock_initial stock_reel qte_reelle quantite_reelle qte_en_stock quantite_en_stock en_stock
-      quantite qte
+      closing_stock closing closing_balance closing_qty current_stock stock_on_hand qty_on_hand quantity_on_hand
+      qty_in_stock quantity_in_stock stock_final soh on_hand quantity qty stock_quantity stock_qty stock in_stock
+      balance stock_balance qty_available available_qty available_stock remaining_stock inventory opening_stock
+      opening_qty stock_actuel stock_physique stock_reel stock_theorique qte_reelle quantite_reelle qte_en_stock
+      quantite_en_stock en_stock quantite qte stock_initial
     `),
   },
   {
@@ -128,11 +128,7 @@ export const FIELDS = [
     names: words('unit_quantity loose_stock loose loose_pcs loose_pieces loose_items loose_qty'),
   },
   { field: 'brand', label: 'Brand', names: words('brand brand_name make marque') },
-  {
-    field: 'size',
-    label: 'Size',
-    names: words('size item_size weight net_weight volume strength dosage'),
-  },
+  { field: 'size', label: 'Size', names: words('size item_size weight net_weight volume strength dosage') },
   {
     field: 'kind',
     label: 'Colour or kind',
@@ -163,8 +159,11 @@ export const BULK_CSV_HEADERS = [
 ] as const;
 
 const namesByField = new Map<ImportField, readonly string[]>(
-  // First the column that names the whole pack itself. Its barcode would sell a piece.
-  FIELDS.map(({ field, names }) => [field, field === 'barcode' ? names : [`carton_${field}`, ...names]]),
+  // First the column that names the whole pack itself. Its barcode would sell a piece, and its size is what it holds.
+  FIELDS.map(({ field, names }) => [
+    field,
+    ['barcode', 'size'].includes(field) ? names : [`carton_${field}`, ...names],
+  ]),
 );
 
 export const namesOf = (field: ImportField): readonly string[] => namesByField.get(field) ?? [];
@@ -177,7 +176,7 @@ export function headerIndex(headers: readonly string[], names: readonly string[]
 
 /** "24" below "Qty/Ctn" counts what a pack holds; below "Pack size" it may be a weight. */
 export const countsPack = (heading: string): boolean =>
-  /(^|_)(per|pcs|pieces|qty|quantity|units|conversion)(_|$)/.test(normalizeHeader(heading));
+  /(^|_)(per|par|pcs|pieces|qty|quantity|units|conversion)(_|$)/.test(normalizeHeader(heading));
 
 const TAXED =
   /\b(?:(t\.?t\.?c|inc\w*[. ]*(?:of )?(?:vat|tva|tax\w*)|(?:vat|tva|tax\w*) inc\w*)|h\.?t|ex\w*[. ]*(?:of )?(?:vat|tva|tax\w*)|(?:vat|tva|tax\w*) ex\w*)\b/i;
@@ -192,24 +191,18 @@ export function isBeforeTax(heading: string): boolean {
   return words !== undefined && !paid;
 }
 
-const KIND_OF_PRICE = /(?:^|_)(?:unit|selling|sales?|unitaire|de|vente)(?=_|$)/g;
+const KIND_OF_PRICE = /(?:^|_)(?:selling|sales?|de|vente)(?=_|$)/g;
 
-/**
- * Headings without what they say of tax. Beside "Price incl. VAT" or "Prix TTC" the price before tax says nothing; a higher
- * one is what the shop asks for goods that it bought at that.
- */
-export function withoutTax(headings: readonly string[], products: readonly (readonly string[])[] = []): string[] {
+/** Headings without what they say of tax. Beside "Price incl. VAT" or "Prix TTC" the price before tax says nothing. */
+export function withoutTax(headings: readonly string[]): string[] {
   const read = headings.map(spaced).map((heading) => {
     const plain = heading.replace(TAXED, ' ');
     const amount = normalizeHeader(plain).replace(KIND_OF_PRICE, '').replace(/^_/, '');
     return { heading, plain, amount, isPaid: TAXED.test(heading) && !isBeforeTax(heading) };
   });
-  const isHigher = (at: number, other: number) =>
-    products.some((cells) => (parseNumericCell(cells[at]) ?? 0) > (parseNumericCell(cells[other]) ?? Infinity));
-  return read.map(({ heading, plain, amount, isPaid }, at) => {
+  return read.map(({ heading, plain, amount, isPaid }) => {
     if (!amount) return heading;
-    const isTaxed = read.some((other, index) => other.isPaid && other.amount === amount && !isHigher(at, index));
-    return !isPaid && isTaxed ? BEFORE_TAX : plain;
+    return !isPaid && read.some((other) => other.isPaid && other.amount === amount) ? BEFORE_TAX : plain;
   });
 }
 
@@ -318,8 +311,16 @@ export function readHeading(text: string): HeadingUnit | null {
     };
   const amount = rest.join('_');
   const field = (['price', 'cost', 'quantity'] as const).find((each) => namesOf(each).includes(amount));
-  return field ? { field, unit: nameOfUnit(unit), of } : null;
+  // "Qty/unit" too is what is in one.
+  const isCount = field === 'quantity' && /\b(?:per|par)\b|\//i.test(text);
+  return field ? { field: isCount ? 'packaging' : field, unit: nameOfUnit(unit), of } : null;
 }
+
+/** "Carton qty" may count what is in a carton, or the cartons in stock. "Qty in carton" and "Qty/ctn" say it. */
+export const isEitherCount = (text: string): boolean =>
+  readHeading(text)?.field === 'packaging' &&
+  /(^|_)(qty|quantity|qte|quantite)(_|$)/.test(normalizeHeader(text)) &&
+  !/\b(?:per|par|in|of|de|d|dans)\b|\//i.test(text);
 
 export interface ReadHeading {
   /** As `normalizeHeader` writes it, or as the field that it feeds is called. */

@@ -1,4 +1,4 @@
-import { amountText, foreignCurrency, isCharge, isNoAmount, plainNumber } from './cells';
+import { amountText, foreignCurrency, isCharge, isNoAmount, normalizeHeader, plainNumber } from './cells';
 import { cyrb53 } from './cyrb53';
 import { countsPack, type ImportField, isUnitWord, readHeading, unitInAmount } from './headings';
 import { type BulkCsvLayout, cellsOfLine } from './layout';
@@ -18,7 +18,7 @@ import { type ProfileChoice, soldBy } from './profile';
 import { resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, ownCurrency } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
-import { asRead, asUncounted, CARTONS, type Said, type SaidAmounts } from './said';
+import { asRead, asUncounted, type Said, type SaidAmounts } from './said';
 import { countedUnitName, countNounName, unitName } from './unit-words';
 
 // The lines of a product list as draft rows.
@@ -47,8 +47,8 @@ export interface LineReader {
   shortened: number;
   /** Judged by the first lines. */
   isSection?: (cells: readonly string[]) => boolean;
-  /** Whether a bare number in the packaging column counts what is in a pack. Judged by the first lines too. */
-  countsPacks?: boolean;
+  /** The heading of the packaging column says that its numbers count what is in a pack. */
+  countsPacks: boolean;
   /** Whether a program wrote it, with three decimals and more. Typed by hand "1.250" may be more than a thousand. */
   hasThousandths?: boolean;
   /** The first amount of which that isn't known, also once it is answered. */
@@ -59,7 +59,7 @@ export interface LineReader {
   unnamed: Partial<Record<keyof AmountUnits, BulkProductRow>>;
   /** What the heading over the pack sizes calls the pack: "Sachets per bag". */
   packHeaded?: string;
-  /** And what is in it. */
+  /** And what is in it, or what the price of one is for. */
   itemHeaded?: string;
   /** The other currency that the heading of a column names. */
   headed: Partial<Record<ImportField, string>>;
@@ -72,15 +72,18 @@ export function newLineReader(layout: BulkCsvLayout, options: LineOptions): Line
     const currency = foreignCurrency(layout.rawHeaders[layout.positions[field]] ?? '', options.currency);
     return currency ? [[field, currency]] : [];
   });
-  const counted = readHeading(layout.rawHeaders[layout.positions.packaging] ?? '');
+  const packing = layout.rawHeaders[layout.positions.packaging] ?? '';
+  const counted = readHeading(packing);
   return {
     layout,
     options,
     shortened: 0,
     leftOut: [],
     unnamed: {},
+    countsPacks: countsPack(packing) || Boolean(counted?.item),
     headed: Object.fromEntries(headed),
-    ...(counted?.field === 'packaging' && { packHeaded: counted.unit, itemHeaded: counted.item }),
+    ...(counted?.field === 'packaging' && counted.of === 'pack' && { packHeaded: counted.unit }),
+    itemHeaded: counted?.item ?? countNounName(layout.units[layout.positions.unit_price] ?? ''),
   };
 }
 
@@ -149,7 +152,10 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
     if (isNoAmount(cells(single))) return '';
     // Of "Malt 24x330ml" alone it may be either's too.
     if (unitOf(single) === 'each' && !uom && positions[plain] < 0 && positions.packaging < 0) return '';
-    if (unitOf(single) !== 'each' || !uom) return ['', 'Piece'].includes(unitOf(single)) ? 'each' : unitOf(single);
+    // A piece is what a box or a dozen holds, but one of cement is its bag.
+    const isInside = isPackagingWrapperUnit(uom) && !['Bag', 'Sack'].includes(unitName(uom));
+    if (unitOf(single) !== 'each' || !uom)
+      return ['', 'Piece'].includes(unitOf(single)) && !isInside ? 'each' : unitOf(single) || 'each';
     // The "Unit price" of a carton of 24 may be either's. A cost beside another price is held against that.
     const isKnown = plain === 'cost' && !isNoAmount(cells('price'));
     return isPackInUnit || (isPackagingWrapperUnit(uom) && !isKnown) ? '' : uom;
@@ -197,11 +203,9 @@ function unitInName(name: string): string {
 function singleUnit(cells: Cells, { per, unitPrice, hasItems }: Amounts): string {
   if (cells('uom')) return cells('uom');
   const named = unitInName(cells('name'));
-  // "GH₵ -" for one piece says that it doesn't come in cartons.
-  const isUnpacked = cells('unit_price') !== '' && isNoAmount(cells('unit_price'));
   // Beside a price for one item "outer" is whatever holds it; alone, matches are sold by the outer.
   const isWord = !['', 'each', '?'].includes(per.price) && !(hasItems && per.price === 'outer');
-  const priced = isWord && !unitPrice && !isUnpacked ? per.price : '';
+  const priced = isWord && !unitPrice ? per.price : '';
   return named || priced || (isPackagingMeasureUnit(per.stock) ? per.stock : '');
 }
 
@@ -236,14 +240,14 @@ const codeOf = (cell: string) => (/^(?:[-–—]+|n\.?\s*\/?\s*a\.?|nil|none|0+)
 
 /** "BOX, 100" counts what is in it. "BAG, 50" is a weight, and "CTN, 500" may be half a litre each. */
 const countsPieces = (unit: string, count: number) =>
-  unitName(unit) === 'Box' || (count <= 200 && CARTONS.includes(unitName(unit)));
+  unitName(unit) === 'Box' || count <= (['Bag', 'Sack', 'Packet'].includes(unitName(unit)) ? 49 : 200);
 
 /** A number that counts what is in the pack, with its unit. A carton or roll of what is sold by the kg or yard holds these. */
 function countIn(
   cell: string,
   uom: string,
   { per, unitPrice }: Amounts,
-  { countsPacks = false, itemHeaded = 'pcs' }: LineReader,
+  { countsPacks, itemHeaded = 'pcs' }: LineReader,
 ): string | undefined {
   const [, count = '', word = ''] = /^(\d+)\s*([a-z]*)$/i.exec(cell) ?? [];
   const isMeasured = isPackagingMeasureUnit(uom);
@@ -254,7 +258,7 @@ function countIn(
   const isCount = count !== '' && !word && (countsPacks || countsPieces(uom, Number(count)));
   const isItem =
     isMeasured ||
-    !(['', 'each', 'ea', 'outer', 'gross', 'ream'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
+    !(['', 'each', 'ea', 'outer', 'gross', 'ream', 'strip'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
   return isCount ? countedText(count, isItem ? uom : itemHeaded) : undefined;
 }
 
@@ -330,7 +334,8 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     price: cells('selling_unit') ? '' : amounts.price,
     unitPrice: amounts.unitPrice,
     uom,
-    pack: packIn(uom, amounts) ?? reader.packHeaded,
+    pack: packIn(uom, amounts) ?? reader.packHeaded ?? ((!pack && amounts.unitPrice && amounts.unit) || undefined),
+    item: reader.itemHeaded,
     hasStrips: layout.units.includes('strip'),
     columnTrust: options.columnTrust,
   });
@@ -379,8 +384,8 @@ const unreadRow = (line: string, name: string): BulkProductRow => ({
 const LINES_TO_JUDGE_BY = 48;
 
 /**
- * Tells "DRINKS" over the drinks from a product without a price: it stands alone in its line, and has no number where the
- * goods are numbered, or capitals where they aren't in capitals too.
+ * Tells "DRINKS" over the drinks from a product without a price: it stands alone in its line, in capitals where the goods
+ * aren't in capitals too.
  */
 function sectionFinder(lines: readonly string[], layout: BulkCsvLayout): (cells: readonly string[]) => boolean {
   const { price, unit_price, name } = layout.positions;
@@ -388,31 +393,18 @@ function sectionFinder(lines: readonly string[], layout: BulkCsvLayout): (cells:
     .slice(0, LINES_TO_JUDGE_BY)
     .map((line) => cellsOfLine(line, layout).cells)
     .filter((cells) => cells.filter((cell) => !isNoAmount(cell)).length > 1 && !isCharge(cells));
-  const isNumbered = name > 0 && goods.length > 2 && goods.every(([first = '']) => /^\d+[.)]?$/.test(first));
   const isWritten = goods.some((cells) => /\p{Ll}/u.test(cells[name] ?? ''));
   return (cells) => {
     const [only = '', another] = cells.filter((cell) => !isNoAmount(cell));
     if (!only || another !== undefined || cells.length < 3 || Math.max(price, unit_price) < 0) return false;
-    return isNumbered || only.endsWith(':') || (isWritten && /^[^\p{Ll}\d]*\p{Lu}{2}[^\p{Ll}\d]*$/u.test(only));
+    return only.endsWith(':') || (isWritten && /^[^\p{Ll}\d]*\p{Lu}{2}[^\p{Ll}\d]*$/u.test(only));
   };
-}
-
-/** "50" and "72" may be weights, but not among "12" and "24". */
-function holdsCounts(lines: readonly string[], layout: BulkCsvLayout): boolean {
-  const at = layout.positions.packaging;
-  if (countsPack(layout.rawHeaders[at] ?? '')) return true;
-  const numbers = lines
-    .slice(0, LINES_TO_JUDGE_BY)
-    .map((line) => cellsOfLine(line, layout).cells[at] ?? '')
-    .filter((cell) => /^\d+$/.test(cell) && cell !== '1');
-  return numbers.filter((cell) => Number(cell) < 50).length >= numbers.length / 2;
 }
 
 /** The rows of some lines. Headings that a printed list repeats on each page are no products. */
 export function readListLines(reader: LineReader, lines: readonly string[]): BulkProductRow[] {
   const { layout, leftOut } = reader;
   reader.isSection ??= sectionFinder(lines, layout);
-  reader.countsPacks ??= reader.itemHeaded !== undefined || holdsCounts(lines, layout);
   reader.hasThousandths ??= lines.slice(0, LINES_TO_JUDGE_BY).some((line) => {
     const { cells } = cellsOfLine(line, layout);
     return MONEY_FIELDS.some((field) => SURE_THOUSANDTHS.test(cells[layout.positions[field]] ?? ''));
@@ -422,11 +414,8 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
   const unitOf = (field: ImportField) => layout.units[layout.positions[field]] ?? '';
   const weighed = (['unit_price', 'price'] as const).find((field) => isPackagingMeasureUnit(unitOf(field)));
   const headed = weighed ? unitOf(weighed) : '';
-  const [, perPack = ''] =
-    /^\s*([a-z]+)\s*(?:\/|per\b)/i.exec(layout.rawHeaders[layout.positions.packaging] ?? '') ?? [];
-  const measureInPack = isPackagingMeasureUnit(perPack) ? perPack : '';
   return lines.flatMap((line) => {
-    if (layout.headingLines.includes(line)) return [];
+    if (layout.headingLines.includes(normalizeHeader(line))) return [];
     const found = cellsOfLine(line, layout);
     const name = found.cells[layout.positions.name] ?? '';
     if (isCharge(found.cells) || isSection(found.cells)) {
@@ -450,8 +439,7 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
     const isMeasured = isPackagingMeasureUnit(beside.selling_unit);
     // "Sausage (pkt)" is no kilogram.
     const isWeighed = isMeasured || (weighed && !isNoAmount(cellOf(weighed)) && !countNounName(unitInName(name)));
-    const packed = /\d/.test(cellOf('packaging')) ? measureInPack : '';
-    const measure = isMeasured ? beside.selling_unit : isWeighed ? headed : packed;
+    const measure = isMeasured ? beside.selling_unit : isWeighed ? headed : '';
     const isNamed = Boolean(cellOf('uom') || measure);
     const sized = sizedUnit(cellOf(isNamed ? 'uom' : 'packaging'));
     // A packing of "btl" counts nothing: it is the unit.

@@ -2,19 +2,12 @@ import { throwIfAborted } from '@/lib/async/abort';
 import { breathe } from '@/lib/async/breathe';
 import { csvText } from '@/lib/documents/csv';
 import { decodeBulkImportBytes, prepareBulkCsv } from '@/lib/documents/decode-text';
-import {
-  isSepDirective,
-  joinWrappedCells,
-  parseNumericCell,
-  plainNumber,
-  splitDelimitedLine,
-  unwrapExcelCell,
-} from './cells';
+import { joinWrappedCells, parseNumericCell, plainNumber } from './cells';
+import { type BulkCsvColumn, suggestSimilarHeaders, withDoubts } from './columns';
 import { planSignature } from './evidence';
 import { BULK_CSV_HEADERS, BULK_IMPORT_FIELDS, type ColumnField } from './headings';
 import {
   applyAssignments,
-  type BulkCsvColumn,
   type BulkCsvLayout,
   cellsOfLine,
   dataLines,
@@ -22,15 +15,9 @@ import {
   type HeaderMode,
   isPlainText,
   layoutForMapping,
-  markOpenColumns,
-  readInvoiceCosts,
-  readNumericUnitColumns,
-  readPackWeights,
-  readPricesOfCartons,
-  readSizesAsQuantity,
+  otherHeadings,
   resolveLayout,
   stackBlocks,
-  suggestSimilarHeaders,
 } from './layout';
 import {
   joinUnitLines,
@@ -109,6 +96,8 @@ const SAMPLE_LINES = 3;
 const NO_COLUMNS = 'Could not find any columns. Try the CSV template.';
 const PLAIN_TEXT =
   'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.';
+const twoLists = (headings: string) =>
+  `These are two lists: one has the headings “${headings.replace(/[\t;|,]+/g, ' ').trim()}”. Copy each with its headings, and paste them one after the other.`;
 const NO_NAME_COLUMN = 'CSV must include a name column (and a price column if you can). Try our CSV template.';
 const NO_PRICE_COLUMN = 'No price column found. Selling prices were left blank — fill them before you publish.';
 const TOO_MANY_ROWS = `Only the first ${MOST_ROWS} products were read. Add the rest from a second file.`;
@@ -278,25 +267,16 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
   if (!layout) return refused(NO_COLUMNS);
   const { delimiter, headerless } = layout;
   if ((headerless || layout.positions.name < 0) && isPlainText(rawLines)) return refused(PLAIN_TEXT);
+  const other = options.headerMode ? undefined : otherHeadings(rawLines, layout);
+  if (other) return refused(twoLists(other));
   const lines = dataLines(rawLines, layout);
   const columns = layout.rawHeaders.map((header, index): BulkCsvColumn => {
     const field = fieldForColumn(layout, index);
     const match = field !== 'skip' && { match: headerless ? ('position' as const) : ('header' as const) };
     return { index, header, samples: samplesOf(lines, layout, index), field, ...match };
   });
-  const suggested = headerless
-    ? columns
-    : readPricesOfCartons(rawLines, layout, suggestSimilarHeaders(readSizesAsQuantity(rawLines, layout, columns)));
-  return {
-    delimiter,
-    headerless,
-    dataRowCount: lines.length,
-    columns: markOpenColumns(
-      rawLines,
-      layout,
-      readInvoiceCosts(rawLines, layout, readPackWeights(layout, readNumericUnitColumns(rawLines, layout, suggested))),
-    ),
-  };
+  const named = headerless ? columns : suggestSimilarHeaders(columns);
+  return { delimiter, headerless, dataRowCount: lines.length, columns: withDoubts(rawLines, layout, named) };
 }
 
 const signaturesOf = ({ candidates, single }: PackagingTextReading): string[] => [
@@ -313,16 +293,14 @@ export function analyzeBulkProductsCsv(
   const { rawLines, error } = linesOf(text);
   const found = error ? null : layoutForMapping(rawLines, headerMode);
   if (!found) return {};
-  const { positions, delimiter } = applyAssignments(found, fields);
+  const layout = applyAssignments(found, fields);
+  const { positions } = layout;
   const quantities = new Map<string, number>();
-  let [named, compared, disagree] = [0, 0, 0];
-  for (const line of rawLines.slice(found.dataStartIndex)) {
-    if (named === ANALYSED_ROWS) break;
-    if (!line.trim() || isSepDirective(line)) continue;
-    const cells = splitDelimitedLine(line, delimiter).map(unwrapExcelCell);
+  let [compared, disagree] = [0, 0];
+  for (const line of dataLines(rawLines, layout).slice(0, ANALYSED_ROWS)) {
+    const { cells } = cellsOfLine(line, layout);
     const name = cells[positions.name];
     if (!name) continue;
-    named += 1;
     const cell = cells[positions.packaging];
     const inName = readNamePackaging(name);
     const ofName = signaturesOf(inName);

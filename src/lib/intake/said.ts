@@ -32,7 +32,7 @@ export interface SaidAmounts {
 export type SaidKind = keyof SaidAmounts;
 
 const HAND = 'hand';
-export const CARTONS = ['Carton', 'Case', 'Crate'];
+const CARTONS = ['Carton', 'Case', 'Crate'];
 const EACH = ['each', 'single', 'smallest', 'unit'];
 
 /** Of goods in one unit only that unit has amounts: a carton's price isn't the piece's. */

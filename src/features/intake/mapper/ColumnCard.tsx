@@ -1,8 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 import { FilterSelect } from '@/components/kit/FilterSelect';
+import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint, Label } from '@/components/kit/Words';
+import type { BulkCsvColumn, ColumnChoice } from '@/lib/intake/columns';
 import { BULK_IMPORT_FIELDS, type ColumnField } from '@/lib/intake/headings';
-import type { BulkCsvColumn } from '@/lib/intake/layout';
 import { isMapperFieldVisible, type ProfileChoice } from '@/lib/intake/profile';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
@@ -19,20 +20,21 @@ interface ColumnCardProps {
   stockFields: boolean;
   showMore: boolean;
   isWide: boolean;
-  onChange: (field: ColumnField) => void;
+  onChange: (choice: Omit<ColumnChoice, 'label'>) => void;
   /** What it is read as is right, or it is left out. */
   onSettle: () => void;
 }
 
 function columnHint({ field: detected, match }: BulkCsvColumn, field: ColumnField, isOpen: boolean): string {
-  if (isOpen && field === 'skip') return 'It holds amounts. What are they?';
-  if (isOpen && match === 'header') return 'Is it what you sell at, or what you paid?';
+  if (isOpen) return field === 'skip' ? 'It holds amounts. What are they?' : 'A guess: is it right?';
   if (field !== detected) return 'Your selection';
   if (match === 'position') return 'By position · check this match';
   if (match === 'similar') return 'Suggested match · check heading';
   if (match === 'numeric') return 'Holds amounts, so read as a price per unit';
   return field === 'skip' ? 'Choose a field or skip' : 'Matched heading';
 }
+
+const LEAVE_OUT: ColumnChoice = { label: 'Something else: leave it out', field: 'skip' };
 
 /** What a column holds, and what it is read as. */
 export function ColumnCard({
@@ -59,15 +61,30 @@ export function ColumnCard({
         <Hint numberOfLines={2}>{column.samples.join(' · ') || 'No sample values'}</Hint>
       </View>
       <View style={[styles.choice, isWide && styles.select]}>
-        <FilterSelect
-          fill
-          label={`Column ${number}`}
-          value={field}
-          options={[{ value: 'skip' as ColumnField, label: 'Skip column' }, ...options]}
-          active={field !== 'skip'}
-          onChange={onChange}
-        />
-        <Hint>{columnHint(column, field, isOpen)}</Hint>
+        {isOpen && column.choices ? (
+          <RadioRows label={column.header}>
+            {[...column.choices, LEAVE_OUT].map(({ label, ...choice }) => (
+              <RadioRow
+                key={label}
+                label={label}
+                checked={choice.field === field && !choice.isJoined}
+                onPress={() => onChange(choice)}
+              />
+            ))}
+          </RadioRows>
+        ) : (
+          <>
+            <FilterSelect
+              fill
+              label={`Column ${number}`}
+              value={field}
+              options={[{ value: 'skip' as ColumnField, label: 'Skip column' }, ...options]}
+              active={field !== 'skip'}
+              onChange={(chosen) => onChange({ field: chosen })}
+            />
+            <Hint>{columnHint(column, field, isOpen)}</Hint>
+          </>
+        )}
         {isOpen ? (
           <WorkbenchButton
             variant="outline"
@@ -85,6 +102,6 @@ const styles = StyleSheet.create({
   card: { gap: 8, padding: 12, borderWidth: 1, borderRadius: KIT_RADIUS.control },
   wide: { flexDirection: 'row', alignItems: 'flex-start' },
   words: { flex: 1, minWidth: 0 },
-  choice: { gap: 4 },
+  choice: { gap: 8 },
   select: { width: 260 },
 });

@@ -6,18 +6,21 @@ import { CheckRow } from '@/components/kit/CheckRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatStoreDate } from '@/lib/dates/store-instant';
+import type { BulkCsvColumn, ColumnChoice } from '@/lib/intake/columns';
 import type { IntakeImportOptions } from '@/lib/intake/landing';
 import { DRAFT_FULL_MESSAGE, leftOutTexts, roomInDraft, uploadAddLabel } from '@/lib/intake/landing';
-import type { BulkCsvColumn } from '@/lib/intake/layout';
+import { type HeaderMode, withoutGroups } from '@/lib/intake/layout';
 import { planDraftMerge } from '@/lib/intake/merge';
 import { type BulkCsvAnalysis, bulkMappingIssues, openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
 import { mapperFieldsForProfile, resolveEffectiveProfile } from '@/lib/intake/profile';
 import { isBulkRowBlank } from '@/lib/intake/row';
+import type { AmountUnits } from '@/lib/intake/row-packaging';
 import { formatCount } from '@/lib/text/count';
 import { WorkbenchButton } from '../kit';
 import { UnitQuestion } from '../questions/UnitQuestions';
 import { type IntakeCsvSelection, useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
 import { ColumnCard } from './ColumnCard';
+import { TillSamples } from './TillSamples';
 import { type UploadPreview, useUploadPreview } from './use-upload-preview';
 
 interface ColumnMapperProps {
@@ -38,11 +41,12 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
     useWorkbenchState(({ businessProfile }) => businessProfile),
     wizard.profile,
   );
-  const { analysis, preview, progress, unnamed, pointed } = useUploadPreview(selection);
+  const { analysis, preview, progress, rows: read, unnamed, pointed } = useUploadPreview(selection);
   const hasMore = mapperFieldsForProfile(profile, canAdjustStock).more.length > 0;
   const { fields, options, sniff, settled = [] } = selection;
   const issues = bulkMappingIssues(fields, sniff.columns, settled);
   const open = openColumns(sniff.columns, settled);
+  const isAsking = open.length > 0 || (Object.keys(unnamed) as (keyof AmountUnits)[]).some((unit) => !options[unit]);
   const change = (changes: Partial<IntakeCsvSelection>) => workbench.setPending({ ...selection, ...changes });
   const settle = (columns: readonly number[]) => change({ settled: [...settled, ...columns] });
   const before = imports.find(({ hash }) => hash === selection.file?.hash);
@@ -64,10 +68,14 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
     if (!workbench.store.getState().pending) onAdded?.();
   };
 
-  const setHeaders = (hasHeadings: boolean) => {
-    const headerMode = hasHeadings ? 'present' : 'absent';
-    const sniff = sniffBulkProductsCsv(selection.text, { headerMode });
-    if (!sniff.error) change({ headerMode, sniff, fields: sniff.columns.map(({ field }) => field), settled: [] });
+  const readAnew = (text: string, headerMode: HeaderMode | undefined) => {
+    const sniff = sniffBulkProductsCsv(text, { headerMode });
+    if (!sniff.error) change({ text, headerMode, sniff, fields: sniff.columns.map(({ field }) => field), settled: [] });
+  };
+  const choose = (at: number, { field, isOfPack, isJoined }: Omit<ColumnChoice, 'label'>) => {
+    if (isJoined) return readAnew(withoutGroups(selection.text), selection.headerMode);
+    const others = fields.map((held) => (isOfPack && held === 'price' ? 'unit_price' : held));
+    change({ fields: others.with(at, field), settled: [...settled, at] });
   };
   const cardOf = (column: BulkCsvColumn) => (
     <ColumnCard
@@ -81,12 +89,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
       showMore={showMore}
       isWide={width >= KIT_WIDE_BREAKPOINT}
       onSettle={() => settle([column.index])}
-      onChange={(field) =>
-        change({
-          fields: fields.map((chosen, index) => (index === column.index ? field : chosen)),
-          settled: [...settled, column.index],
-        })
-      }
+      onChange={(choice) => choose(column.index, choice)}
     />
   );
   return (
@@ -102,21 +105,14 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
           <>
             <Label>
               {open.length === 1
-                ? 'One column holds amounts that the list doesn’t explain'
-                : `${open.length} columns hold amounts that the list doesn’t explain`}
+                ? 'The list leaves open what one column holds'
+                : `The list leaves open what ${open.length} columns hold`}
             </Label>
             {open.length > 1 ? (
               <WorkbenchButton
                 variant="outline"
-                title={sniff.headerless ? 'All of them are right' : `Leave all ${open.length} out`}
-                onPress={() =>
-                  change({
-                    fields: sniff.headerless
-                      ? fields
-                      : fields.map((field, at) => (open.some(({ index }) => index === at) ? 'skip' : field)),
-                    settled: [...settled, ...open.map(({ index }) => index)],
-                  })
-                }
+                title={`Take all ${open.length} as proposed`}
+                onPress={() => settle(open.map(({ index }) => index))}
               />
             ) : null}
             {open.map(cardOf)}
@@ -135,7 +131,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
         <CheckRow
           label="The first line holds headings"
           checked={selection.headerMode ? selection.headerMode === 'present' : !sniff.headerless}
-          onChange={setHeaders}
+          onChange={(hasHeadings) => readAnew(selection.text, hasHeadings ? 'present' : 'absent')}
         />
         {sniff.columns.filter((column) => !open.includes(column)).map(cardOf)}
         {hasMore ? <CheckRow label="Offer pack columns too" checked={showMore} onChange={setShowMore} /> : null}
@@ -156,6 +152,9 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
             ))
           : null}
       </ScrollView>
+      {read.length ? (
+        <TillSamples rows={read} profile={profile} isShort={isAsking && width < KIT_WIDE_BREAKPOINT} />
+      ) : null}
       <View style={styles.foot}>
         <Hint role="status" style={styles.words}>
           {progress

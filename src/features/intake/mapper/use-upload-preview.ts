@@ -21,7 +21,8 @@ export interface UploadPreview {
   analysis: BulkCsvAnalysis | null;
   preview: BulkParseResult | null;
   progress: PreviewProgress | null;
-  /** Of the last reading, also while the next one is under way. */
+  /** Of the last reading, also while the next one is under way, as what follows. */
+  rows: BulkParseResult['rows'];
   unnamed: NonNullable<BulkParseResult['unnamed']>;
   pointed: BulkParseResult['pointed'];
 }
@@ -109,5 +110,6 @@ export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPr
   }, [latest, analysis]);
   // Added by the choices from before, a list would bring other prices than those that stand here.
   const preview = read && read.of === selection ? read.result : null;
-  return { analysis, preview, progress, unnamed: read?.result.unnamed ?? {}, pointed: read?.result.pointed };
+  const { rows = [], unnamed = {}, pointed } = read?.result ?? {};
+  return { analysis, preview, progress, rows, unnamed, pointed };
 }

@@ -41,7 +41,9 @@ async function opened(scope: string, currency?: string): Promise<IntakeWorkbench
 }
 
 async function addList(workbench: IntakeWorkbench, text: string): Promise<string> {
-  workbench.setPending(intakeCsvSelectionFromFile(text, { name: 'list.csv', hash: text }, false));
+  const selection = intakeCsvSelectionFromFile(text, { name: 'list.csv', hash: text }, false);
+  // What is proposed for a column is right.
+  workbench.setPending({ ...selection, settled: selection.fields.map((_, at) => at) });
   await workbench.importCsv();
   return workbench.store.getState().notice;
 }

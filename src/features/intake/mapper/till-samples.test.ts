@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { parseIntakeUpload } from '@/lib/intake/landing';
+import { sniffBulkProductsCsv } from '@/lib/intake/product-list';
+import type { AmountUnits } from '@/lib/intake/row-packaging';
+import { tillSamples } from './till-samples';
+
+function shown(lines: readonly string[], options: AmountUnits = {}): string[] {
+  const text = lines.join('\n');
+  const fields = sniffBulkProductsCsv(text).columns.map(({ field }) => field);
+  return tillSamples(parseIntakeUpload({ text, fields, options }).rows).map(
+    ({ name, prices, rest }) => `${name}: ${prices}, ${rest}`,
+  );
+}
+
+test('shows the first product, the dearest and one in a pack, as the till will sell them', () => {
+  const list = ['Drug,Pack Size,Stock,Price', 'Syrup,,4,12', 'Cotton,,0,3', 'Zinc tabs,10x10,30,20', 'Scale,,1,900'];
+  expect(shown(list)).toEqual([
+    'Syrup: ₵12.00, 4 in stock',
+    'Scale: ₵900.00, 1 in stock',
+    'Zinc tabs: ₵20.00, for which unit?, 30 in stock',
+  ]);
+  expect(shown(list, { priceUnit: 'each', stockUnit: 'outer' }).at(-1)).toBe(
+    'Zinc tabs: Box of 100 ₵2,000.00 · Strip of 10 ₵200.00 · Tablet ₵20.00, 30 boxes in stock',
+  );
+});
+
+test('shows a carton whose count nobody has said yet', () => {
+  expect(shown(['Item,Ctn price,Piece price,Ctn cost,Stock (ctn)', 'Malt,240,11,200,3'])).toEqual([
+    'Malt: Carton of ? ₵240.00 · Piece ₵11.00, 3 cartons in stock · cost ₵200.00 per carton',
+  ]);
+});

@@ -1,0 +1,87 @@
+import { readMoney } from '@/lib/intake/money';
+import type { PackagingLevel } from '@/lib/intake/packaging';
+import { isPackagingMeasureUnit } from '@/lib/intake/packaging-text';
+import { type ProfileChoice, settleRowPackagingForProfile } from '@/lib/intake/profile';
+import { type BulkProductRow, namesNoUnit } from '@/lib/intake/row';
+import { levelAmounts, rowPackaging } from '@/lib/intake/row-packaging';
+import { pluralUnit } from '@/lib/intake/unit-words';
+import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
+
+// A few products of a list as the till will sell them: one figure taken for another shows there at a glance.
+
+export interface TillSample {
+  id: string;
+  name: string;
+  /** "Box of 100 GH₵2,000.00 · Tablet GH₵20.00". */
+  prices: string;
+  /** "30 boxes in stock · cost GH₵14.00 a box". */
+  rest: string;
+}
+
+const unitCount = ({ packaging }: BulkProductRow, levels: readonly PackagingLevel[]) =>
+  packaging?.uncounted ? 2 : levels.length;
+
+const dearest = (row: BulkProductRow): number =>
+  Math.max(
+    readMoney(row.price) ?? 0,
+    ...Object.values(row.packaging?.sellOverrides ?? {}).map((own) => readMoney(own) ?? 0),
+  );
+
+/** The first one, the one with the highest price, and one with several units; where they are the same, the next ones. */
+function chosen(rows: readonly BulkProductRow[]): BulkProductRow[] {
+  const highest = rows.reduce<BulkProductRow | undefined>(
+    (most, row) => (most && dearest(most) >= dearest(row) ? most : row),
+    undefined,
+  );
+  const packed = rows.filter((row) => row !== rows[0] && row !== highest);
+  const several = packed.find((row) => unitCount(row, rowPackaging(row).levels) > 1);
+  return [...new Set([rows[0], highest, several, ...rows.slice(1, 4)])].flatMap((row) => row ?? []).slice(0, 3);
+}
+
+const counted = (count: string, unit: string) => {
+  const word = unit.toLowerCase();
+  if (!word || isPackagingMeasureUnit(word)) return [count, word].filter(Boolean).join(' ');
+  return `${count} ${count === '1' ? word : pluralUnit(word).toLowerCase()}`;
+};
+
+function sampleOf(row: BulkProductRow): TillSample {
+  const plan = rowPackaging(row);
+  const { uncounted, costUnitKey, stockUnitKey } = row.packaging ?? {};
+  const money = (amount: number) => moneyWithSign(getCurrencySymbol(row.currency), amount);
+  const isPlain = plan.levels.length === 1 && !uncounted && namesNoUnit(row);
+  const nameOf = (key?: string) => {
+    const level = plan.levels.length === 1 ? plan.levels[0] : plan.levels.find((one) => one.key === key);
+    return isPlain ? '' : (level?.name ?? '');
+  };
+  const known = plan.levels.flatMap((level) => {
+    const { sell } = levelAmounts(row, level, plan);
+    const unit = level.factor > 1 ? `${level.name} of ${level.factor}` : nameOf(level.key);
+    return sell ? [`${unit} ${money(sell)}`.trim()] : [];
+  });
+  const waiting = [
+    ...(readMoney(uncounted?.price ?? '')
+      ? [`${uncounted?.unit} of ? ${money(readMoney(uncounted?.price ?? '') ?? 0)}`]
+      : []),
+    ...(readMoney(uncounted?.each ?? '') ? [`${nameOf()} ${money(readMoney(uncounted?.each ?? '') ?? 0)}`] : []),
+  ];
+  const price = readMoney(row.price);
+  const open = price ? `${money(price)}, for which unit?` : row.price.trim() || 'No price';
+  const stock = [
+    ...(Number(uncounted?.stock) ? [counted(uncounted?.stock ?? '', uncounted?.unit ?? '')] : []),
+    ...(Number(row.stockQty) ? [counted(row.stockQty, nameOf(stockUnitKey))] : []),
+  ];
+  const cost = readMoney(uncounted?.cost ?? row.cost);
+  const ofCost = uncounted?.cost ? uncounted.unit : nameOf(costUnitKey);
+  return {
+    id: row.id,
+    name: row.name.trim(),
+    prices: (uncounted ? waiting : known).join(' · ') || open,
+    rest: [
+      stock.length ? `${stock.join(' + ')} in stock` : 'none in stock',
+      ...(cost ? [`cost ${money(cost)}${ofCost && ` per ${ofCost.toLowerCase()}`}`] : []),
+    ].join(' · '),
+  };
+}
+
+export const tillSamples = (rows: readonly BulkProductRow[], profile?: ProfileChoice): TillSample[] =>
+  chosen(rows).map((row) => sampleOf(settleRowPackagingForProfile(row, profile)));
