@@ -926,7 +926,14 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Densu salt: carton of 25 125, kg 5, 3 in stock',
     ],
   ],
-  ['91-bags-and-kilos-in-stock.csv', {}, ['Densu sugar waits: Opening stock must be zero or greater.']],
+  [
+    '91-bags-and-kilos-in-stock.csv',
+    {},
+    [
+      'Densu sugar: is 16.00 the price of a piece or of a carton of 50?',
+      'Densu sugar waits: Opening stock must be zero or greater.',
+    ],
+  ],
   [
     '92-tablets-by-the-box.csv',
     { answers: { priceUnit: 'outer', costUnit: 'outer' } },
@@ -943,8 +950,9 @@ test.each<[file: string, person: Person, lines: string[]]>([
     { answers: { priceUnit: 'outer' } },
     [
       'Paracetamol 500mg (100pcs): is 44.00 the price of a piece or of a pack of 100?',
-      'Paracetamol 500mg (100pcs) waits: Say which unit the price is for.',
-      'Vitamin C (100pcs) waits: Say which unit the price is for.',
+      'Paracetamol 500mg (100pcs): is 37.00 the cost of a piece or of a pack of 100?',
+      'Paracetamol 500mg (100pcs) waits: Say which unit the cost is for.',
+      'Vitamin C (100pcs) waits: Say which unit the cost is for.',
     ],
   ],
   [

@@ -150,8 +150,9 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
       return plain === 'cost' && unitOf(plain) === 'each' ? ofLine : unitOf(plain) || ofLine;
     }
     if (isNoAmount(cells(single))) return '';
-    // Of "Malt 24x330ml" alone it may be either's too.
-    if (unitOf(single) === 'each' && !uom && positions[plain] < 0 && positions.packaging < 0) return '';
+    // Alone, that of a pack may be either's too.
+    const isBesidePack = positions[plain] >= 0 || (positions.price >= 0 && positions.unit_price >= 0);
+    if (unitOf(single) === 'each' && !uom && !isBesidePack) return '';
     // A piece is what a box or a dozen holds, but one of cement is its bag.
     const isInside = isPackagingWrapperUnit(uom) && !['Bag', 'Sack'].includes(unitName(uom));
     if (unitOf(single) !== 'each' || !uom)
@@ -371,7 +372,9 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   }
   const told = asRead(packed, said);
   for (const unit of unnamedUnits(told)) reader.unnamed[unit] ??= told;
-  return withAmountUnits(told, options, undefined, reader.unnamed.priceUnit);
+  const answered = withAmountUnits(told, options, undefined, reader.unnamed.priceUnit);
+  for (const unit of unnamedUnits(answered)) reader.unnamed[unit] ??= answered;
+  return answered;
 }
 
 /** A line that its headings don't explain is shown as it stands, for somebody to say what it means. */

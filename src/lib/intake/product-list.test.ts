@@ -11,15 +11,16 @@ import {
   serializeBulkProductsCsv,
   sniffBulkProductsCsv,
 } from './product-list';
-import { levelAmounts, rowPackaging } from './row-packaging';
+import { type AmountUnits, levelAmounts, rowPackaging } from './row-packaging';
 import { packagingRowError, preparePackagingPublish } from './row-problems';
 
-const read = (text: string) => {
+const read = (text: string, answers: AmountUnits = {}) => {
   const { columns, headerless } = sniffBulkProductsCsv(text);
   const fields = columns.map(({ field }) => field);
   return parseBulkProductsWithMapping(text, fields, {
     keepInvalidRows: true,
     headerMode: headerless ? 'absent' : 'present',
+    ...answers,
   });
 };
 
@@ -124,18 +125,18 @@ test.each([
   expect(errors).toEqual([expect.stringContaining('1 barcode was shortened')]);
 });
 
-test.each([
+test.each<[string, string, AmountUnits?]>([
   ['two lines', 'ITEM;PACKING;PRICE;;COST;\n;;CARTON;UNIT;CARTON;UNIT\nJuice;12x1L;240;20;180;15'],
   ['a merged line above', ';;SELLING PRICE;;\nITEM;PACK;CTN;PCS;CTN COST\nJuice;12x1L;240;20;180'],
   ['a merged line that ends nowhere', ';PRICE;;;\nITEM;CTN;PCS;PACK;CTN COST\nJuice;240;20;12x1L;180'],
   ['lines broken inside a cell', '"ITEM\nNAME";PACK;"PRICE PER\nCARTON";"CTN\nCOST"\nJuice;12x1L;240;180'],
-  ['the price of one unit', 'ITEM;PACK;UNIT PRICE;UNIT COST\nJuice;12x1L;20;15'],
+  ['the price of a unit', 'ITEM;PACK;UNIT PRICE;UNIT COST\nJuice;12x1L;20;15', { priceUnit: 'each', costUnit: 'each' }],
   ['a plain price beside that of the carton', 'ITEM;PACK;PRICE;CTN PRICE;COST PER CTN\nJuice;12x1L;20;240;180'],
   ['what a price is for in brackets', 'ITEM;PACK;PRICE (PCS);PRICE (CTN);COST (GH₵ per ctn)\nJuice;12x1L;20;240;180'],
   ['the unit that the figures are for', 'ITEM;PACK;UOM;PRICE;COST\nJuice;12x1L;Bottle;20;15'],
   ['the pack that the figures are for', 'ITEM;PACK;UOM;PRICE;COST\nJuice;12x1L;CTN;240;180'],
-])('a list whose headings have %s sells a bottle at 20 and a carton at 240', (_, text) => {
-  const { rows } = read(text);
+])('a list whose headings have %s sells a bottle at 20 and a carton at 240', (_, text, answers) => {
+  const { rows } = read(text, answers);
   expect(rows.map((row) => rowPackaging(row).levels.map((level) => levelAmounts(row, level)))).toMatchObject([
     [
       { sell: 240, cost: 180 },

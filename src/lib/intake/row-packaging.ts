@@ -9,7 +9,7 @@ import {
 } from './packaging';
 import { isOutermostUnit, readNamePackaging, unitHint } from './packaging-text';
 import type { BulkProductRow } from './row';
-import { repacked, unitSaid, withAnswer } from './said';
+import { repacked, unitSaid, withAnswer, withListedCost } from './said';
 import { capitalised, pluralUnit } from './unit-words';
 
 // What a draft row's packaging and prices come to.
@@ -112,7 +112,8 @@ function isLike(row: BulkProductRow, example: BulkProductRow, answer: PackUnit):
 
 /**
  * The row with an answer for each amount whose unit is open, and for those that the same question settled before. What the
- * list or somebody named otherwise stays. A price far from that of the example by which a list was asked about is asked again.
+ * list or somebody named otherwise stays. For the example by which it was asked an answer holds, whatever speaks against it.
+ * In a list, a price far from that of the example is asked again.
  */
 export function withAmountUnits(
   row: BulkProductRow,
@@ -125,18 +126,26 @@ export function withAmountUnits(
   return (['costUnit', 'priceUnit', 'stockUnit'] as const).reduce((now, unit) => {
     const given = answers[unit];
     if (!given) return now;
-    const byCost = unit === 'priceUnit' ? priceUnitByCost(now, answers.costUnit) : undefined;
-    // Where even the product that was asked by has a cost against the answer, the costs are for another unit.
-    const isCostWrong = byCost && example && (priceUnitByCost(example, answers.costUnit) ?? given) !== given;
-    if (isCostWrong && byCost !== given) return now;
-    if (unit === 'priceUnit' && !byCost && example && !isLike(row, example, given)) return now;
-    return withAnswer(now, KIND_OF[unit], byCost ?? given, { by: question, isOpen: open.includes(unit) });
+    const answered = (of: PackUnit) =>
+      withAnswer(now, KIND_OF[unit], of, { by: question, isOpen: open.includes(unit) });
+    if (unit !== 'priceUnit') return answered(given);
+    const byCost = priceUnitByCost(now, answers.costUnit);
+    // Where the example has a cost against the answer, the costs of the list are for another unit than it seemed.
+    const isCostWrong = example && (priceUnitByCost(example, answers.costUnit) ?? given) !== given;
+    if (isCostWrong && byCost !== given) return withListedCost(answered(given), answers.costUnit ?? '');
+    if (!byCost && example && !question && !isLike(row, example, given)) return now;
+    return answered(byCost ?? given);
   }, row);
 }
 
-/** Once its cost is for another unit, a price that an answer settled may be for another one too. */
-export const withPriceAnswered = (row: BulkProductRow, answer: PackUnit, question: string): BulkProductRow =>
-  withAnswer(row, 'price', priceUnitByCost(row) ?? answer, { by: question, isOpen: false });
+/** Once its cost is for another unit, a price that an answer about another product settled may be for another one too. */
+export const withPriceAnswered = (
+  row: BulkProductRow,
+  { answer, id, example }: { answer: PackUnit; id: string; example: BulkProductRow },
+): BulkProductRow => {
+  const of = row.id === example.id ? answer : (priceUnitByCost(row) ?? answer);
+  return withAnswer(row, 'price', of, { by: id, isOpen: false });
+};
 
 const lower = (name = 'piece') => name.toLowerCase();
 const severalOf = (name?: string) => pluralUnit(lower(name)).toLowerCase();

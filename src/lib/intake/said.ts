@@ -516,3 +516,9 @@ export function withAnswer(
   const listed = others.filter((one) => one.by !== HAND);
   return withAmounts(row, { ...said, [kind]: [...typed, ...next, ...listed] }, row.packaging);
 }
+
+/** The cost that a list names, for another unit than it seemed; or for one that is asked. */
+export function withListedCost(row: BulkProductRow, of: string): BulkProductRow {
+  const said = amountsOf(row);
+  return withAmounts(row, { ...said, cost: said.cost.map((one) => (one.by ? one : { ...one, of })) }, row.packaging);
+}

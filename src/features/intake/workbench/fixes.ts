@@ -232,11 +232,11 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
       let settled = 0;
       draft.setRows((rows) =>
         rows.map((row) => {
-          const next = withAmountUnits(row, { [unit]: answer }, question.id);
+          const next = withAmountUnits(row, { [unit]: answer }, question.id, question.example);
           if (next === row) return row;
           settled += 1;
           const { priceUnit } = answered;
-          return unit === 'costUnit' && priceUnit ? withPriceAnswered(next, priceUnit.answer, priceUnit.id) : next;
+          return unit === 'costUnit' && priceUnit ? withPriceAnswered(next, priceUnit) : next;
         }),
       );
       store.setState({

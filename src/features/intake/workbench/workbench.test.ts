@@ -4,7 +4,7 @@ import { getLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
 import { failedImportRowsCsv, getBulkImportTemplate } from '@/lib/intake/product-list';
 import type { BulkProductRow } from '@/lib/intake/row';
-import { unitQuestion } from '@/lib/intake/row-packaging';
+import { type AmountUnits, unitQuestion } from '@/lib/intake/row-packaging';
 import { packagingRowError, preparePackagingPublish } from '@/lib/intake/row-problems';
 import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
 import { resolveRowUnitChoices, setGroupUnitChoice } from '@/lib/intake/unit-review';
@@ -40,10 +40,11 @@ async function opened(scope: string, currency?: string): Promise<IntakeWorkbench
   });
 }
 
-async function addList(workbench: IntakeWorkbench, text: string): Promise<string> {
+async function addList(workbench: IntakeWorkbench, text: string, answers: AmountUnits = {}): Promise<string> {
   const selection = intakeCsvSelectionFromFile(text, { name: 'list.csv', hash: text }, false);
   // What is proposed for a column is right.
-  workbench.setPending({ ...selection, settled: selection.fields.map((_, at) => at) });
+  const settled = selection.fields.map((_, at) => at);
+  workbench.setPending({ ...selection, settled, options: { ...selection.options, ...answers } });
   await workbench.importCsv();
   return workbench.store.getState().notice;
 }
@@ -260,6 +261,16 @@ it('a second list leaves what it has no columns for', async () => {
   await addList(workbench, 'Torch, 58\nWhistle, 3');
   await addList(workbench, 'name,price,cost,stock\nTorch,59,,\nWhistle,4,2,');
   expect(workbench.draft.latest().rows[1]).toMatchObject({ price: '59', cost: '40', stockQty: '6' });
+});
+
+it('the price of a box stays that, beside a “unit cost” that is the box’s too', async () => {
+  const workbench = await opened('price of a box');
+  const list = 'Drug,Pack Size,Qty on Hand,Unit Cost,Selling Price\nZinc tabs,10x10,30,14,20\nIron tabs,10x10,8,16,24';
+  await addList(workbench, list, { priceUnit: 'outer', stockUnit: 'outer' });
+  // Whatever the table asks.
+  for (const unit of ['costUnit', 'priceUnit'] as const) workbench.answerUnit(unit, 'outer');
+  await workbench.publish();
+  expect([...made('Zinc tabs'), ...made('Iron tabs')].map(({ price_cents }) => price_cents)).toEqual([20, 24]);
 });
 
 it('a second list by the carton leaves pieces in stock pieces', async () => {
