@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { type CatalogKey, matchCatalog, outerPackFactor } from '@/lib/intake/catalog-check';
+import { BULK_IMPORT_FIELDS } from '@/lib/intake/headings';
 import { type IntakeImportOptions, mergeIntoDraft, parseIntakeUpload, prepareForDraft } from '@/lib/intake/landing';
 import { applyNameStyleToRows, NAME_STYLES } from '@/lib/intake/name-styles';
 import { openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
@@ -13,6 +14,8 @@ import { applyRowUnits, canApplyUnitsInBulk, withPackText } from '@/lib/intake/u
 // Price lists as shops have them, read as the screens read them, by somebody who takes whatever is proposed.
 
 interface Person {
+  /** What an open column holds, by its heading: an answer that is offered there, or a field. */
+  columns?: Record<string, string>;
   /** Answers to what the list leaves open. */
   answers?: Pick<IntakeImportOptions, keyof AmountUnits | 'points'>;
   /** Typed where a row asks how many are in its carton. */
@@ -37,11 +40,19 @@ const counted = (row: BulkProductRow, text: string): BulkProductRow =>
   [...text].reduce((now, _, at) => withPackText(now, text.slice(0, at + 1)), row);
 
 /** What will stand on the till, and what waits, each product as one line. */
-async function read(file: string, { answers = {}, count, currency, catalog = [] }: Person): Promise<string[]> {
+async function read(file: string, person: Person): Promise<string[]> {
+  const { columns: told = {}, answers = {}, count, currency, catalog = [] } = person;
   const text = readFileSync(`${import.meta.dirname}/price-lists/${file}`, 'utf8');
   const { columns, headerless, error } = sniffBulkProductsCsv(text);
   if (error) return [error];
-  const fields = columns.map(({ field }) => field);
+  const fields = columns.map(({ header, field, choices }) => {
+    const answer = told[header];
+    return (
+      choices?.find(({ label }) => label === answer)?.field ??
+      BULK_IMPORT_FIELDS.find((one) => one.field === answer)?.field ??
+      field
+    );
+  });
   const headerMode = headerless ? 'absent' : 'present';
   const open = openColumns(columns).map(({ header }) => `What is “${header}”?`);
 
@@ -252,10 +263,10 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     [
       'What is “Unit Price”?',
-      'Milk tin 160g: piece 9, 48 in stock',
-      'Tea bags 100s: piece 22, 10 in stock',
-      'Sugar 1kg packet: piece 14, 20 in stock',
-      'Left out: Sub total 932.00, VAT 15% 139.80 139.80, Delivery 50.00 50.00, Grand total 1,121.80 1,121.80',
+      'Milk tin 160g waits: Selling price must be greater than 0.',
+      'Tea bags 100s waits: Selling price must be greater than 0.',
+      'Sugar 1kg packet waits: Selling price must be greater than 0.',
+      'Left out: INVOICE 2207, Sub total 932.00, VAT 15% 139.80 139.80, Delivery 50.00 50.00, Grand total 1,121.80 1,121.80',
     ],
   ],
   [
@@ -414,7 +425,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Artemether/Lumefantrine 20/120mg: carton of 24 22, piece 0.92, cost 0.58, 720 in stock',
       'Vitamin C 100mg tabs: box of 1000 200, tablet 0.2, cost 0.06, 1000 in stock',
       'Albendazole 400mg tab: piece 4, cost 2, 50 in stock',
-      'Left out: GRAND TOTAL 762',
+      'Left out: INVOICE NO: 004518, GRAND TOTAL 762',
     ],
   ],
   [
@@ -606,6 +617,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Densu rice 25kg: bag 445, cost 410, 18 in stock',
       'Densu sugar 50kg: bag 1090, cost 1020, 4 in stock',
       'Densu oil 25L: tin 740, cost 690',
+      'Left out: Stock & price report as at 30/11/2026',
     ],
   ],
   [
@@ -1011,7 +1023,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '101-invoice-with-vat.csv',
     {},
-    ['What is “Unit Price”?', 'Nkunim milk 160g: piece 10, 10 in stock', 'Densu rice 5kg: piece 80, 4 in stock'],
+    [
+      'What is “Unit Price”?',
+      'Nkunim milk 160g waits: Selling price must be greater than 0.',
+      'Densu rice 5kg waits: Selling price must be greater than 0.',
+    ],
   ],
   [
     '102-outers.csv',
@@ -1084,13 +1100,13 @@ test.each<[file: string, person: Person, lines: string[]]>([
   ],
   [
     '110-facture.csv',
-    { currency: 'XOF', answers: { priceUnit: 'outer', stockUnit: 'outer' } },
+    { currency: 'XOF', answers: { costUnit: 'outer', stockUnit: 'outer' } },
     [
       'What is “P.U. HT”?',
-      'Eko eau 1,5L x 6: is F\u00a0CFA\u00a01\u00a0800 the price of a piece or of a pack of 6?',
+      'Eko eau 1,5L x 6: is F\u00a0CFA\u00a01\u00a0800 the cost of a piece or of a pack of 6?',
       'Eko eau 1,5L x 6: does its stock of 30 count pieces or packs of 6?',
-      'Eko eau 1,5L x 6: pack of 6 1800, piece 300, 180 in stock',
-      'Eko jus 33cl x 24: pack of 24 5400, piece 225, 240 in stock',
+      'Eko eau 1,5L x 6 waits: Selling price must be greater than 0.',
+      'Eko jus 33cl x 24 waits: Selling price must be greater than 0.',
       'Left out: Total HT 108000, TVA 18% 19440, Net à payer 127440',
     ],
   ],
@@ -1115,7 +1131,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '117-stock-summary.csv',
     {},
-    ['What is “Rate”?', 'Densu flour 2kg: packet 150, 24 in stock', 'Densu salt 1kg: packet 28, 60 in stock'],
+    [
+      'What is “Rate”?',
+      'Densu flour 2kg waits: Selling price must be greater than 0.',
+      'Densu salt 1kg waits: Selling price must be greater than 0.',
+    ],
   ],
   [
     '118-program-export.csv',
@@ -1242,6 +1262,38 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ],
   ],
   ['138-strips.csv', {}, ['Amoxil cap 500mg: box of 100 450, strip of 10 45, capsule 4.5, 50 in stock']],
+  [
+    '139-same-as-above.txt',
+    { columns: { Left: 'quantity' } },
+    [
+      'What is “Left”?',
+      'White shirt 24: piece 380, 12 in stock',
+      'White shirt 28: piece 430, 9 in stock',
+      'White shirt 32: piece 480, 15 in stock',
+      'School tie: piece 150, 25 in stock',
+      'Grey socks (pair) all: piece 120, 40 in stock',
+    ],
+  ],
+  [
+    '140-prices-by-size.txt',
+    { columns: { '4 litres': 'price' }, currency: 'NGN' },
+    [
+      'What is “4 litres”?',
+      'What is “20 litres”?',
+      'Emulsion white: piece 6500',
+      'Emulsion colours: piece 7200',
+      'Textcoat waits: Selling price must be greater than 0.',
+    ],
+  ],
+  [
+    '141-sell-one.csv',
+    { columns: { 'Sell one': 'The price of one' } },
+    [
+      'What is “Sell one”?',
+      '2,4-D Amine 1L: carton of 12 550, piece 50, cost 40, 24 in stock',
+      'NPK 15-15-15 50kg bag: piece 480, cost 430, 31 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

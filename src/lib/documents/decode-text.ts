@@ -84,7 +84,8 @@ export function prepareBulkCsv(text: string | null | undefined): { rawLines: str
     .replace(/[“”„]/g, '"')
     .replace(/[‘’]/g, "'");
   if (/^\s*<(html|!doctype html|table|meta)/i.test(plain)) return { rawLines: [], error: WEB_PAGE_MESSAGE };
-  if (/^\s*[{[]/.test(plain))
+  // A copied chat begins with "[17/06/2025, 06:42]".
+  if (/^\s*(?:\{|\[(?!\d))/.test(plain))
     return { rawLines: [], error: 'This looks like JSON, not a product CSV. Use the CSV template.' };
   return { rawLines: plain.split(/\r\n|\r|\n/) };
 }

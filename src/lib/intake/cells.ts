@@ -34,7 +34,9 @@ export function splitDelimitedLine(line: string, delimiter: string): string[] {
 }
 
 const WHOLE_CELLS = /^(?:(?:"(?:[^"]|"")*"|[^",;\t|][^,;\t|]*|)(?:[,;\t|]|$))*$/;
-const OPEN_CELL = /(?:^|[,;\t|])"(?:[^"]|"")*$/;
+const OPEN_CELL = /(?:^|[,;\t|])"(?![,;\t|])(?:[^"]|"")*$/;
+/** A cell that says "the same as above". */
+const DITTO = /(?<=^|\t)"(?=\t)/g;
 const MOST_LINES_IN_CELL = 12;
 
 /**
@@ -44,7 +46,7 @@ const MOST_LINES_IN_CELL = 12;
 export function joinWrappedCells(lines: readonly string[]): string[] {
   const joined: string[] = [];
   for (let at = 0; at < lines.length; at += 1) {
-    let line = lines[at] ?? '';
+    let line = (lines[at] ?? '').replace(DITTO, '');
     if (OPEN_CELL.test(line) && !WHOLE_CELLS.test(line)) {
       let whole = line;
       for (let next = at + 1; next < lines.length && next <= at + MOST_LINES_IN_CELL; next += 1) {
@@ -69,7 +71,7 @@ export function unwrapExcelCell(cell: string | null | undefined): string {
     if (/^[\w.\- ]+$/.test(rest)) value = rest;
   }
   value = value.replace(/^'/, '');
-  if (value.length >= 2 && value.startsWith('"') && value.endsWith('"')) value = value.slice(1, -1);
+  if (value.startsWith('"') && value.endsWith('"')) value = value.slice(1, -1);
   return value.trim();
 }
 

@@ -10,7 +10,7 @@ import {
   unitInAmount,
   unitNamedBy,
 } from './headings';
-import { type BulkCsvLayout, cellsOfLine, dataLines } from './layout';
+import { type BulkCsvLayout, cellsOfLine, dataLines, LINES_TO_JUDGE_BY } from './layout';
 import { isPackagingMeasureUnit, isPackagingWrapperUnit } from './packaging-text';
 import { capitalised, countNounName, pluralUnit } from './unit-words';
 
@@ -91,6 +91,7 @@ const SOLD: ColumnChoice = { label: 'What you sell at', field: 'price' };
 const PAID: ColumnChoice = { label: 'What you paid', field: 'cost' };
 const IN_STOCK: ColumnChoice = { label: 'What is in stock', field: 'quantity' };
 const OF_PACK: ColumnChoice = { label: 'The price of a whole pack', field: 'price', isOfPack: true };
+const OF_ONE: ColumnChoice = { label: 'The price of one', field: 'unit_price' };
 const PACKED: ColumnChoice = { label: 'How many are in a pack', field: 'packaging' };
 const SIZE: ColumnChoice = { label: 'The weight or size of one', field: 'size' };
 
@@ -104,8 +105,6 @@ interface List {
 
 /** What is proposed for a column, and asked. */
 type Doubt = Pick<BulkCsvColumn, 'field' | 'choices' | 'match'>;
-
-const PRODUCTS_TO_JUDGE_BY = 200;
 
 const has = ({ columns }: List, ...fields: ColumnField[]) => columns.some(({ field }) => fields.includes(field));
 const cellsOf = ({ products }: List, { index }: BulkCsvColumn) =>
@@ -188,7 +187,7 @@ function amountsForUnits(list: List, column: BulkCsvColumn): Doubt | undefined {
   const target = AMOUNT_OF_UNIT[column.field];
   if (!target || !holdsAmounts(list, column)) return undefined;
   if (has(list, target) || (column.field === 'uom' && has(list, 'price')))
-    return { field: 'skip', choices: [{ label: 'The price of one', field: 'unit_price' }, PACKED, IN_STOCK] };
+    return { field: 'skip', choices: [OF_ONE, PACKED, IN_STOCK] };
   return { field: target, match: 'numeric' };
 }
 
@@ -196,7 +195,7 @@ function amountsForUnits(list: List, column: BulkCsvColumn): Doubt | undefined {
 function unitAlone(list: List, column: BulkCsvColumn): Doubt | undefined {
   const word = normalizeHeader(column.header).replace(/^(?:per|par)_/, '');
   const unit = (countNounName(word) ?? (word === 'each' ? 'Piece' : undefined))?.toLowerCase();
-  if (column.field !== 'skip' || !unit || !holdsAmounts(list, column)) return undefined;
+  if (column.field !== 'skip' || !unit || !holdsAmounts(list, column, true)) return undefined;
   const isPack = isPackagingWrapperUnit(unit);
   const price = isPack ? 'price' : 'unit_price';
   const stock = isPack || !has(list, 'quantity') ? 'quantity' : 'unit_quantity';
@@ -221,7 +220,7 @@ function soldOrPaid(list: List, column: BulkCsvColumn): Doubt | undefined {
   const isOpen = isInvoiced || isBeforeTax(column.header) || (isBesideAsked && column.field === 'price');
   if (!isOpen) return undefined;
   return {
-    field: !isBesideAsked ? column.field : hasCost ? 'skip' : isInvoiced ? 'cost' : column.field,
+    field: isBesideAsked && hasCost ? 'skip' : hasCost || (isBesideAsked && !isInvoiced) ? column.field : 'cost',
     choices: [{ ...SOLD, field: column.field }, PAID],
   };
 }
@@ -245,7 +244,7 @@ function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
   const [hasPrice, hasCost] = [has(list, 'price', 'unit_price'), has(list, 'cost', 'unit_cost')];
   const choices: ColumnChoice[] = [
     ...(isMoney && !hasPrice ? [SOLD] : []),
-    ...(isMoney && has(list, 'price') && !has(list, 'unit_price') ? [OF_PACK] : []),
+    ...(isMoney && has(list, 'price') && !has(list, 'unit_price') ? [OF_PACK, OF_ONE] : []),
     ...(isMoney && !hasCost ? [PAID] : []),
     ...(isStock && !has(list, 'quantity', 'unit_quantity') ? [IN_STOCK] : []),
   ];
@@ -264,7 +263,7 @@ export function withDoubts(
   layout: BulkCsvLayout,
   columns: readonly BulkCsvColumn[],
 ): BulkCsvColumn[] {
-  const products = dataLines(lines.slice(0, layout.dataStartIndex + PRODUCTS_TO_JUDGE_BY), layout)
+  const products = dataLines(lines.slice(0, layout.dataStartIndex + LINES_TO_JUDGE_BY), layout)
     .map((line) => cellsOfLine(line, layout).cells)
     .filter((cells) => !isCharge(cells));
   // Without headings a list has columns that it doesn't reach.

@@ -220,28 +220,13 @@ export interface HeadingUnit {
 const SMALL_WORDS = ['per', 'of', 'in', 'a', 'the', 'for', 'by', 'is', 'par', 'du', 'de', 'd', 'la', 'le', 'l'];
 const EACH = ['unit', 'units', 'each', 'single', 'pce', 'unite'];
 /** What a heading may count: "Carton Qty", "No. of pcs per ctn". */
-const COUNTING = [
-  'qty',
-  'quantity',
-  'no',
-  'number',
-  'count',
-  'size',
-  'contents',
-  'content',
-  'items',
-  'item',
-  'pack',
-  'packing',
-  'qte',
-  'quantite',
-  'nb',
-  'nbre',
-  'nombre',
-];
+const COUNTING = words(
+  'qty quantity no number count size contents content items item pack packing qte quantite nb nbre nombre',
+);
 
+/** Without sizes: "4 litres" over prices is what one holds. */
 const wordsOf = (text: string) =>
-  normalizeHeader(text)
+  normalizeHeader(text.replace(/(?!1\b)\b\d[\d.,]*\s*[a-z]+/gi, ' '))
     .split('_')
     .filter((word) => word && !SMALL_WORDS.includes(word));
 

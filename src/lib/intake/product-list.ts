@@ -209,7 +209,10 @@ function readerFor(text: string, fields: readonly ColumnField[], options: BulkPa
   const found = layoutForMapping(rawLines, options.headerMode);
   if (!found) return { rows: [], errors: [NO_COLUMNS] };
   const end = options.maxRows === undefined ? undefined : found.dataStartIndex + options.maxRows;
-  return newReader(applyAssignments(found, fields), dataLines(rawLines.slice(0, end), found), options);
+  const reader = newReader(applyAssignments(found, fields), dataLines(rawLines.slice(0, end), found), options);
+  const above = rawLines.slice(0, found.dataStartIndex - found.headingLines.length).filter((line) => /\d/.test(line));
+  for (const line of above) reader.leftOut.push({ text: cellsOfLine(line, found).cells.filter(Boolean).join(' ') });
+  return reader;
 }
 
 export function parseBulkProductsWithMapping(
@@ -266,7 +269,7 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
   const layout = layoutForMapping(rawLines, options.headerMode);
   if (!layout) return refused(NO_COLUMNS);
   const { delimiter, headerless } = layout;
-  if ((headerless || layout.positions.name < 0) && isPlainText(rawLines)) return refused(PLAIN_TEXT);
+  if ((headerless || layout.positions.name < 0) && isPlainText(rawLines, layout)) return refused(PLAIN_TEXT);
   const other = options.headerMode ? undefined : otherHeadings(rawLines, layout);
   if (other) return refused(twoLists(other));
   const lines = dataLines(rawLines, layout);
