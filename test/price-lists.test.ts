@@ -508,7 +508,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Examination gloves: does its stock of 5 count pieces or cartons of 100?',
       'Examination gloves: carton of 100 45, piece 0.45, cost 0.38, 500 in stock',
       'Face masks: carton of 50 18, piece 0.36, cost 0.24, 400 in stock',
-      'Vitamin C tabs: box of 10 6, piece 0.6, cost 0.4, 200 in stock',
+      'Vitamin C tabs waits: Say which unit the price is for.',
       'Copy paper waits: “500” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
     ],
   ],

@@ -105,15 +105,16 @@ function priceUnitByCost(row: BulkProductRow, costUnit?: PackUnit): PackUnit | u
 }
 
 /** Where 240.00 buys a carton, 14.00 rather buys a piece, and 2,400.00 a carton too. */
-function isLike(row: BulkProductRow, example: BulkProductRow, answer: PackUnit): boolean {
-  const times = (readMoney(row.price) ?? 0) / (readMoney(example.price) ?? 1);
-  return answer === 'outer' ? times > 1 / 7 : times < 7;
+function isLike(kind: 'price' | 'cost', row: BulkProductRow, example: BulkProductRow, answer: PackUnit): boolean {
+  const [own, other] = [readMoney(row[kind]), readMoney(example[kind])];
+  if (!own || !other) return true;
+  return answer === 'outer' ? own > other / 7 : own < other * 7;
 }
 
 /**
  * The row with an answer for each amount whose unit is open, and for those that the same question settled before. What the
  * list or somebody named otherwise stays. For the example by which it was asked an answer holds, whatever speaks against it.
- * In a list, a price far from that of the example is asked again.
+ * An amount far from that of the example is asked about again.
  */
 export function withAmountUnits(
   row: BulkProductRow,
@@ -128,12 +129,14 @@ export function withAmountUnits(
     if (!given) return now;
     const answered = (of: PackUnit) =>
       withAnswer(now, KIND_OF[unit], of, { by: question, isOpen: open.includes(unit) });
-    if (unit !== 'priceUnit') return answered(given);
-    const byCost = priceUnitByCost(now, answers.costUnit);
+    if (unit === 'stockUnit') return answered(given);
+    const isFar = example && !isLike(KIND_OF[unit], row, example, given);
+    if (unit === 'costUnit') return isFar ? now : answered(given);
+    const byCost = priceUnitByCost(now);
     // Where the example has a cost against the answer, the costs of the list are for another unit than it seemed.
     const isCostWrong = example && (priceUnitByCost(example, answers.costUnit) ?? given) !== given;
+    if (isFar && (isCostWrong || !byCost || byCost === given)) return now;
     if (isCostWrong && byCost !== given) return withListedCost(answered(given), answers.costUnit ?? '');
-    if (!byCost && example && !question && !isLike(row, example, given)) return now;
     return answered(byCost ?? given);
   }, row);
 }

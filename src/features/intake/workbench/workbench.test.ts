@@ -249,6 +249,15 @@ it('another answer to what the shop weighs in changes what had the last one, and
   expect(rows.map(({ touched = false }) => touched)).toEqual([false, true, false]);
 });
 
+it('the answer for a carton leaves what costs as little as a piece to a question of its own', async () => {
+  const workbench = await opened('cartons and pieces');
+  await addList(workbench, 'Item,Pack Size,Unit Cost,Price\nTonic,24,110,132\nSeltzer,24,4,5.50');
+  for (const answer of ['outer', 'each'] as const)
+    for (const unit of ['costUnit', 'priceUnit'] as const) workbench.answerUnit(unit, answer);
+  await workbench.publish();
+  expect([...made('Tonic'), ...made('Seltzer')].map(({ price_cents }) => price_cents)).toEqual([550, 550]);
+});
+
 it('a second list leaves what it has no columns for', async () => {
   const workbench = await opened('second list');
   await addList(workbench, 'name,packing,ctn price,stock (ctn)\nMalt,24 pcs,240,10\nTorch,,55,6');
