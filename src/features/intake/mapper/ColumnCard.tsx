@@ -52,8 +52,11 @@ export function ColumnCard({
   const colors = useThemeColor();
   if (field === 'skip' && !column.samples.length) return null;
   const options = BULK_IMPORT_FIELDS.filter(
-    (offered) => offered.field === field || isMapperFieldVisible(offered.field, profile, stockFields, showMore),
+    (offered) =>
+      offered.field === field || isMapperFieldVisible(offered.field, profile, stockFields, showMore || isOpen),
   ).map((offered) => ({ value: offered.field as ColumnField, label: offered.label }));
+  // Among the answers that one says it itself.
+  const isLeftOut = field === 'skip' && !column.choices;
   return (
     <View style={[styles.card, { borderColor: isOpen ? colors.warning : colors.surfaceBorder }, isWide && styles.wide]}>
       <View style={styles.words}>
@@ -88,8 +91,8 @@ export function ColumnCard({
         {isOpen ? (
           <WorkbenchButton
             variant="outline"
-            title={field === 'skip' ? 'Leave it out' : 'That’s right'}
-            accessibilityLabel={`${field === 'skip' ? 'Leave out' : 'Confirm'} ${column.header}`}
+            title={isLeftOut ? 'Leave it out' : 'That’s right'}
+            accessibilityLabel={`${isLeftOut ? 'Leave out' : 'Confirm'} ${column.header}`}
             onPress={onSettle}
           />
         ) : null}
@@ -103,5 +106,5 @@ const styles = StyleSheet.create({
   wide: { flexDirection: 'row', alignItems: 'flex-start' },
   words: { flex: 1, minWidth: 0 },
   choice: { gap: 8 },
-  select: { width: 260 },
+  select: { width: 300 },
 });

@@ -14,7 +14,6 @@ import { planDraftMerge } from '@/lib/intake/merge';
 import { type BulkCsvAnalysis, bulkMappingIssues, openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
 import { mapperFieldsForProfile, resolveEffectiveProfile } from '@/lib/intake/profile';
 import { isBulkRowBlank } from '@/lib/intake/row';
-import type { AmountUnits } from '@/lib/intake/row-packaging';
 import { formatCount } from '@/lib/text/count';
 import { WorkbenchButton } from '../kit';
 import { UnitQuestion } from '../questions/UnitQuestions';
@@ -46,7 +45,6 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const { fields, options, sniff, settled = [] } = selection;
   const issues = bulkMappingIssues(fields, sniff.columns, settled);
   const open = openColumns(sniff.columns, settled);
-  const isAsking = open.length > 0 || (Object.keys(unnamed) as (keyof AmountUnits)[]).some((unit) => !options[unit]);
   const change = (changes: Partial<IntakeCsvSelection>) => workbench.setPending({ ...selection, ...changes });
   const settle = (columns: readonly number[]) => change({ settled: [...settled, ...columns] });
   const before = imports.find(({ hash }) => hash === selection.file?.hash);
@@ -153,7 +151,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
           : null}
       </ScrollView>
       {read.length ? (
-        <TillSamples rows={read} profile={profile} isShort={isAsking && width < KIT_WIDE_BREAKPOINT} />
+        <TillSamples rows={read} profile={profile} isShort={open.length > 0 && width < KIT_WIDE_BREAKPOINT} />
       ) : null}
       <View style={styles.foot}>
         <Hint role="status" style={styles.words}>

@@ -66,9 +66,12 @@ function sampleOf(row: BulkProductRow): TillSample {
   ];
   const price = readMoney(row.price);
   const open = price ? `${money(price)}, for which unit?` : row.price.trim() || 'No price';
+  const packs = Number(uncounted?.stock) ? [counted(uncounted?.stock ?? '', uncounted?.unit ?? '')] : [];
+  // Beside whole packs they are single items; alone they may be either.
+  const isItems = !uncounted || packs.length > 0;
   const stock = [
-    ...(Number(uncounted?.stock) ? [counted(uncounted?.stock ?? '', uncounted?.unit ?? '')] : []),
-    ...(Number(row.stockQty) ? [counted(row.stockQty, nameOf(stockUnitKey))] : []),
+    ...packs,
+    ...(Number(row.stockQty) ? [counted(row.stockQty, isItems ? nameOf(stockUnitKey) : '')] : []),
   ];
   const cost = readMoney(uncounted?.cost ?? row.cost);
   const ofCost = uncounted?.cost ? uncounted.unit : nameOf(costUnitKey);
