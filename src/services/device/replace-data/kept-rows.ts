@@ -18,6 +18,8 @@ const NOTES = [PAID_CART, ...Object.values(CHARGE_KINDS), KEPT_DOCUMENT, UNFINIS
 const KEPT = [
   ['app_state', NOTES],
   ['sync_queue', "sync_status = 'synced'"],
+  // Whom somebody chose to leave only on this device.
+  ['customers', 'version = 0'],
 ] as const;
 
 const ROWS_A_CALL = 1000;
