@@ -1,5 +1,7 @@
 import { expect, it, vi } from 'vitest';
+import { newId } from '@/lib/ids';
 import { createCustomer } from '@/services/customers/create';
+import { getOrCreateDefaultCustomer } from '@/services/customers/walk-in';
 import { writeLocally } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables';
 import { withOpenTill } from '@/services/sales/testing';
@@ -56,4 +58,20 @@ it.each([
   await runSyncCycle('manual');
   await runSyncCycle('manual');
   expect(server().store.get('customers', id)).toMatchObject({ name: 'Efua Mensah', credit_balance_cents: 1200 });
+});
+
+it('a walk-in customer who is given up makes room for the outlet’s own', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const { store } = server();
+  const own = store.ofOutlet('customers', storeId).find((customer) => customer.is_default) ?? expect.unreachable();
+  store.change({}, (write) => write.put('customers', { id: own.id, name: 'Old', is_default: false }));
+  await download();
+  await getOrCreateDefaultCustomer(storeId);
+  server().refusals.next('customers', AFTER_REVOKE);
+  await runSyncCycle('manual');
+  await leaveOnPhone();
+  const id = newId();
+  store.change({}, (write) => write.put('customers', { ...own, id, created_at: new Date().toISOString() }));
+  await download();
+  expect(await getOrCreateDefaultCustomer(storeId)).toMatchObject({ id });
 });

@@ -49,10 +49,13 @@ export async function refuseLeavingMoneyBehind(db: LocalDb, row: OutboxEntry): P
   if (money) throw new Error('Sales or payments of this customer still have to be sent. Send the customer first.');
 }
 
-/** The server, which never heard of this customer, leaves them out of its list. By their version they outlast that. */
+/**
+ * The server, which never heard of this customer, leaves them out of its list. By their version they outlast that. A
+ * walk-in customer doesn't: the outlet's own would be merged into them.
+ */
 export async function keepNewCustomerHere(db: LocalDb, row: OutboxEntry): Promise<void> {
   if (row.entity_type !== 'customers' || row.operation !== 'create') return;
-  await db.runAsync('UPDATE customers SET version = 0 WHERE id = ?', [row.entity_id]);
+  await db.runAsync('UPDATE customers SET version = 0 WHERE id = ? AND is_default IS NOT 1', [row.entity_id]);
 }
 
 /** Gives up an unsent change, never one of money, and loads again what it would have changed. */
