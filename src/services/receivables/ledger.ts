@@ -78,8 +78,21 @@ export async function moveBalance(db: LocalDb, customerId: string | null, cents:
 export async function queueCustomerBalance(write: LocalWrite, customerId: string): Promise<void> {
   const customer = await write.db.getFirstAsync<CustomerRow>('SELECT * FROM customers WHERE id = ?', [customerId]);
   if (!customer) return;
-  const payload = { ...omitCustomerDerivedStats(customer), [BALANCE_ONLY_KEY]: true };
-  await write.enqueue({ entityType: 'customers', entityId: customerId, operation: 'update', payload });
+  const record = omitCustomerDerivedStats(customer);
+  const change = isOnlyHere(customer)
+    ? { operation: 'create' as const, payload: record }
+    : { operation: 'update' as const, payload: { ...record, [BALANCE_ONLY_KEY]: true } };
+  await write.enqueue({ entityType: 'customers', entityId: customerId, ...change });
+}
+
+/** Somebody chose to leave them only on this device. */
+const isOnlyHere = ({ version }: Pick<CustomerRow, 'version'>) => version === 0;
+
+/** A customer whom only this device has goes to the server with what they buy: their debt would be saved nowhere. */
+export async function queueBuyerLeftHere(write: LocalWrite, customerId: string): Promise<void> {
+  const sql = 'SELECT version FROM customers WHERE id = ?';
+  const buyer = await write.db.getFirstAsync<Pick<CustomerRow, 'version'>>(sql, [customerId]);
+  if (buyer && isOnlyHere(buyer)) await queueCustomerBalance(write, customerId);
 }
 
 /** Newest first, deleted rows too. A limit of null gives all. */

@@ -9,6 +9,7 @@ import { buildTransactionMetadata } from '@/lib/sales/checkout/sale-metadata';
 import type { CheckoutMetadata } from '@/lib/sales/tenders';
 import { filledText } from '@/lib/values/server-row';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
+import { queueBuyerLeftHere } from '@/services/receivables/ledger';
 import { writeStockMovements } from '@/services/stock/movements';
 import { getMemberSellsFrom } from '@/services/stock/places';
 import { useAuthStore } from '@/stores/auth-store';
@@ -97,6 +98,7 @@ async function writeSale(write: LocalWrite, sale: LocalSaleInput & RecordedSale)
   const adjustments = source
     ? await takeStock(write, header, lines, { sellerId: seller?.id ?? null, locationId: source.locationId })
     : [];
+  if (sale.customerId) await queueBuyerLeftHere(write, sale.customerId);
   // Queued before its ledger rows, which the server can only take once it has the sale.
   await write.enqueue({
     entityType: 'transactions',
