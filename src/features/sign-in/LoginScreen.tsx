@@ -94,9 +94,8 @@ export function LoginScreen() {
           />
         </SlideIn>
       ) : step === 'passcode' ? (
-        <SlideIn key="passcode">
-          <PasscodeStep flow={flow} isCovered={dialog !== null || mustChangePasscode} />
-        </SlideIn>
+        // It doesn't slide in: the first digits would miss their keys.
+        <PasscodeStep flow={flow} isCovered={dialog !== null || mustChangePasscode} />
       ) : (
         <PhoneStep
           flow={flow}
