@@ -1,22 +1,48 @@
 import type { Locator, Page } from '@playwright/test';
 
-/** The application takes no press that comes sooner after a change of the screen: nobody can have read it. */
-const READING_MS = 370;
-
-/** Whether it has stayed as it is for so long, counted from when it can be seen, however busy the machine is. */
-const read = (control: Element, ms: number): Promise<boolean> =>
-  new Promise((resolve) => {
-    const words = () => control.isConnected && `${control.ariaLabel} ${control.textContent}`;
-    const before = words();
-    requestAnimationFrame(() => setTimeout(() => setTimeout(() => resolve(words() === before), ms)));
-  });
+/**
+ * Waits until the application takes a press of the control: nobody can have read what has just appeared. Counted from when
+ * it can be seen, however busy the machine is.
+ */
+async function read(control: Element): Promise<void> {
+  const [READING_MS, DOUBLE_TAP_MS] = [210, 360];
+  const page = window as Window & { seenSince?: (control: Element) => number };
+  page.seenSince ??= (() => {
+    const began = performance.now();
+    const seen = new WeakMap<Node, number>();
+    let pressedAt = 0;
+    new MutationObserver((changes) => {
+      const changed = changes.flatMap(({ type, target, addedNodes, removedNodes }) => {
+        if (type !== 'childList') return target.parentElement?.closest('[tabindex]') ?? target;
+        // What lay below, or moves up, may be anything.
+        return removedNodes.length > 0 ? document : [...addedNodes];
+      });
+      for (const node of changed) seen.set(node, Number.POSITIVE_INFINITY);
+      requestAnimationFrame(() => {
+        for (const node of changed) seen.set(node, performance.now());
+      });
+    }).observe(document, { subtree: true, childList: true, characterData: true, attributeFilter: ['aria-label'] });
+    const notePress = () => {
+      pressedAt = performance.now();
+    };
+    for (const type of ['pointerdown', 'keydown']) addEventListener(type, notePress, true);
+    return (element) => {
+      let since = began;
+      for (let node: Node | null = element; node; node = node.parentNode) since = Math.max(since, seen.get(node) ?? 0);
+      return since < pressedAt ? since : Math.max(since, pressedAt + DOUBLE_TAP_MS - READING_MS);
+    };
+  })();
+  for (;;) {
+    const missing = page.seenSince(control) + READING_MS - performance.now();
+    if (missing <= 0 || !control.isConnected) return;
+    await new Promise((resolve) => setTimeout(resolve, Math.min(missing, 50)));
+  }
+}
 
 async function look(control: Locator, timeout?: number): Promise<void> {
   await control.waitFor({ timeout });
-  for (let looks = 0; looks < 5; looks += 1) {
-    // A page that is on its way out has nothing to read.
-    if (await control.evaluate(read, READING_MS).catch(() => true)) return;
-  }
+  // A page that is on its way out has nothing to read.
+  await control.evaluate(read).catch(() => {});
 }
 
 /** From now on every page's controls are read before they are pressed, as people do it. Any page will do to begin with. */
