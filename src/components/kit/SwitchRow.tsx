@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -8,13 +9,12 @@ export function SwitchRow({ label, value, onChange }: { label: string; value: bo
   const colors = useThemeColor();
   return (
     <View style={styles.switchRow}>
-      <AppText
-        weight="medium"
-        onPress={() => onChange(!value)}
-        style={[styles.switchLabel, { color: colors.neutralStrong }]}
-      >
-        {label}
-      </AppText>
+      {/* The switch has the same name. */}
+      <Pressable aria-hidden tabIndex={-1} onPress={() => onChange(!value)} style={styles.switchLabel}>
+        <AppText weight="medium" style={{ color: colors.neutralStrong }}>
+          {label}
+        </AppText>
+      </Pressable>
       <Toggle accessibilityLabel={label} value={value} onChange={onChange} />
     </View>
   );
