@@ -22,11 +22,10 @@ export interface PressableProps extends Omit<PlatformPressableProps, 'children' 
   hitSlop?: number;
   style?: StyleProp<ViewStyle> | ((state: PressState) => StyleProp<ViewStyle>);
   ref?: Ref<View>;
-  /**
-   * What it shows, where its name doesn't tell: "Continue" is another control in each step, and the "+" that comes where a
-   * tile was tapped is the tile's own.
-   */
-  shows?: string;
+  /** The name of a control whose second tap it takes: the "+" that comes where a tile was tapped is the tile's own. */
+  follows?: string;
+  /** People press it without a look, as the digits of a passcode: it needn't have been there for long. */
+  byHeart?: boolean;
 }
 
 /** Where the key went down: one that opened a dialog there must not press what has the focus by the time it is let go. */
@@ -76,17 +75,19 @@ function useFocusKeptWhileBusy(
 }
 
 /** What is pressed anywhere in the application: the platform's own, with touch areas and spoken states in browsers too. */
-export function Pressable({ children, hitSlop = 0, accessibilityState, ref, shows, ...props }: PressableProps) {
+export function Pressable({
+  children,
+  hitSlop = 0,
+  accessibilityState,
+  ref,
+  follows,
+  byHeart,
+  ...props
+}: PressableProps) {
   const { selected, checked, expanded, busy } = accessibilityState ?? {};
   const label = props.accessibilityLabel ?? props['aria-label'];
   const onPress = useFocusKeptWhileBusy(busy, props.onPress);
-  const meant = useMeantPress({
-    ref,
-    shows: shows ?? label,
-    isShared: shows !== undefined,
-    onPress,
-    onLongPress: props.onLongPress,
-  });
+  const meant = useMeantPress({ ref, label, follows, byHeart, onPress, onLongPress: props.onLongPress });
   const role = props.role ?? props.accessibilityRole;
   const isToggle = role === 'button' && selected !== undefined;
   return (

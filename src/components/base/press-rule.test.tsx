@@ -5,19 +5,16 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
 import { Pressable } from './Pressable';
 import { noteKey } from './press-rule';
+import { Subject } from './use-meant-press';
 
 const pressed = vi.fn();
 const named = (name: string) => screen.getByRole('button', { name });
 const shown = () => new Promise((resolve) => setTimeout(resolve, 60));
 
-/** Where the first finger came down, as jsdom draws nothing. */
-let stillThere: Element | null = null;
 /** Of the first press. Whatever another test has pressed was long before. */
 let began = 0;
 beforeEach(() => {
   pressed.mockClear();
-  stillThere = null;
-  document.elementFromPoint = () => stillThere;
   began = Math.max(began, performance.now()) + 10_000;
 });
 
@@ -40,7 +37,8 @@ interface Shown {
   name: string;
   /** What keeps its key is the same button with another name. */
   key?: string;
-  shows?: string;
+  follows?: string;
+  product?: string;
 }
 
 let show: (controls: Shown[]) => void = () => {};
@@ -49,17 +47,18 @@ let show: (controls: Shown[]) => void = () => {};
 function Screen({ first, then = {} }: { first: Shown[]; then?: Record<string, Shown[]> }) {
   const [controls, setControls] = useState(first);
   show = setControls;
-  return controls.map(({ name, key = name, shows }) => (
-    <Pressable
-      key={key}
-      role="button"
-      accessibilityLabel={name}
-      shows={shows}
-      onPress={() => {
-        pressed(name);
-        setControls(then[name] ?? controls);
-      }}
-    />
+  return controls.map(({ name, key = name, follows, product }) => (
+    <Subject key={key} value={product}>
+      <Pressable
+        role="button"
+        accessibilityLabel={name}
+        follows={follows}
+        onPress={() => {
+          pressed(name);
+          setControls(then[name] ?? controls);
+        }}
+      />
+    </Subject>
   ));
 }
 
@@ -79,6 +78,13 @@ it('takes each of many quick taps on one control, also while it counts them', as
   expect(names()).toHaveLength(3);
 });
 
+it('takes two taps of which a busy phone tells in one go', async () => {
+  await open([{ name: '1' }]);
+  for (const ms of [0, 150]) finger('pointerDown', named('1'), [ms]);
+  for (const ms of [0, 150]) finger('click', named('1'), [ms]);
+  expect(names()).toEqual(['1', '1']);
+});
+
 it.each([
   ['has another name by then', [{ key: 'day', name: 'Start day' }], [{ key: 'day', name: 'End day' }]],
   ['lay below', [{ name: 'Start day' }, { name: 'End day' }], [{ name: 'End day' }]],
@@ -95,7 +101,6 @@ it.each([
 it('takes a quick tap elsewhere, and on each of two that stand side by side', async () => {
   await open([{ name: '1' }, { name: '2' }, { name: 'Remove' }], { Remove: [{ name: '1' }, { name: '2' }] });
   tap('1', 0);
-  stillThere = named('1');
   tap('2', 100, 130);
   tap('Remove', 200, 300);
   tap('1', 300);
@@ -104,16 +109,16 @@ it('takes a quick tap elsewhere, and on each of two that stand side by side', as
 
 it('takes a quick second tap on the plus that has come where a tile was tapped', async () => {
   const tile = { name: 'Add Sugar' };
-  await open([tile], { 'Add Sugar': [tile, { name: 'Increase Sugar', shows: 'Add Sugar' }] });
+  await open([tile], { 'Add Sugar': [tile, { name: 'Increase Sugar', follows: 'Add Sugar' }] });
   tap('Add Sugar', 0);
   tap('Increase Sugar', 150);
   expect(names()).toEqual(['Add Sugar', 'Increase Sugar']);
 });
 
 it('takes no press that began on another product, or on nothing that is still there', async () => {
-  await open([{ key: 'tile', name: 'Add Milk 400 g' }]);
+  await open([{ key: 'tile', name: 'Add Milk 400 g', product: 'small' }]);
   finger('pointerDown', named('Add Milk 400 g'), [0]);
-  show([{ key: 'tile', name: 'Add Milk 800 g' }]);
+  show([{ key: 'tile', name: 'Add Milk 800 g', product: 'large' }]);
   await shown();
   finger('click', named('Add Milk 800 g'), [600]);
   finger('click', named('Add Milk 800 g'), [1200]);

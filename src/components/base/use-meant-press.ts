@@ -1,71 +1,114 @@
-import { type KeyboardEvent, type MouseEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import {
+  createContext,
+  type KeyboardEvent,
+  type MouseEvent,
+  type Ref,
+  use,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { type GestureResponderEvent, Platform, type View } from 'react-native';
-import { type Control, isMeant, momentOf, nextFrame, type PlatformEvent, type Press, takePress } from './press-rule';
+import { type Control, isMeant, isSame, noteGone, notePress, type Press, useSeenAt } from './press-rule';
+
+/**
+ * What the controls inside are about, where their names don't tell: the product that a list has given to the row, the step
+ * of a wizard whose button is always "Continue". With another one they are others.
+ */
+export const Subject = createContext<unknown>(undefined);
 
 /** A browser tells of a finger, a mouse and a pen alike; a device of the finger that it gives to this control. */
 const DOWN = Platform.OS === 'web' ? 'onPointerDown' : 'onPressIn';
 
-/** They are letters of a font of their own. A tick makes no other control of its row. */
-const ICONS = /[\uE000-\uF8FF]/g;
+interface PlatformEvent {
+  nativeEvent?: {
+    /** A browser's and a device's name for it. */
+    timeStamp?: number;
+    timestamp?: number;
+    pageX?: number;
+    pageY?: number;
+    pointerId?: number;
+    detail?: unknown;
+  };
+}
+
+export function momentOf({ nativeEvent = {} }: PlatformEvent): Pick<Press, 'at' | 'place'> {
+  const { timeStamp = 0, timestamp = timeStamp, pageX: x, pageY: y } = nativeEvent;
+  return { at: timestamp, place: x === undefined || y === undefined ? null : { x, y } };
+}
+
+/** Those that have begun, the newest first: a busy phone tells of the next touch before it tells how this one ended. */
+let begun: (Press & { pointerId: number })[] = [];
+const KEYBOARD = -1;
+
+function begin({ nativeEvent }: PlatformEvent, press: Press): void {
+  // Of controls within each other, the innermost is pressed.
+  if (begun[0]?.at === press.at) return;
+  begun = [{ ...press, pointerId: nativeEvent?.pointerId ?? KEYBOARD }, ...begun.slice(0, 9)];
+}
+
+/** Says whether the press counts that ends on this control. */
+function end({ nativeEvent }: PlatformEvent, control: Control): boolean {
+  const { pointerId, detail } = nativeEvent ?? {};
+  const press = begun.find((one) => pointerId === undefined || pointerId === one.pointerId);
+  // Assistive technology presses with neither finger nor key, and a click that began on no control has a count.
+  if (!press) return !detail;
+  begun = begun.filter((one) => one !== press);
+  const counts = isSame(press.control, control) && isMeant(press);
+  notePress({ ...press, control }, counts);
+  return counts;
+}
 
 type Handler = ((event: GestureResponderEvent) => void) | null | undefined;
 
-interface Pressed {
+interface Pressed extends Pick<Control, 'follows' | 'byHeart'> {
   ref: Ref<View> | undefined;
-  /** Left out, it is the text inside. */
-  shows: string | undefined;
-  isShared: boolean;
+  label: string | undefined;
   onPress: Handler;
   onLongPress: Handler;
 }
 
+/** A sum or a count that changes makes nothing another. */
+export const withoutFigures = (text: string) => text.replace(/\d+/g, '');
+
 /** Gives a control's properties with which only those presses count that the person can have meant. */
-export function useMeantPress({ ref, shows, isShared, onPress, onLongPress }: Pressed) {
+export function useMeantPress({ ref, label = '', follows, byHeart, onPress, onLongPress }: Pressed) {
   const view = useRef<View>(null);
   useImperativeHandle(ref, () => view.current as View, []);
-  const control = useRef<Control | null>(null);
-  const begun = useRef<Press | null>(null);
+  const subject = use(Subject);
+  const seenAt = useSeenAt(subject);
+  const name = withoutFigures(label);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: "Start day" is gone when it has become "End day"
   useLayoutEffect(() => {
-    const shown = shows ?? view.current?.textContent?.replace(ICONS, '') ?? '';
-    if (control.current?.shows === shown) return;
-    // A list has handed its row to another product, or "Start day" has become "End day".
-    const since = nextFrame();
-    if (control.current) control.current.until = since;
-    control.current = { view: view.current, shows: shown, since, isShared };
-  });
-  useLayoutEffect(
-    () => () => {
-      if (control.current) control.current.until = nextFrame();
-      control.current = null;
-    },
-    [],
-  );
+    const own = view.current;
+    return () => noteGone(own);
+  }, [name, subject]);
 
-  const begin = (event: { nativeEvent: PlatformEvent }) => {
-    begun.current = control.current && { ...momentOf(event), control: control.current };
-  };
+  const control = (): Control => ({
+    view: view.current,
+    name,
+    subject,
+    follows: follows && withoutFigures(follows),
+    byHeart,
+  });
+  const pressOf = (event: PlatformEvent): Press => ({ ...momentOf(event), control: control(), seenAt: seenAt() });
   const ifMeant = (handler: Handler) =>
     handler &&
     ((event: GestureResponderEvent) => {
-      const press = begun.current;
-      begun.current = null;
-      // Assistive technology presses with neither finger nor key, and a click that began on something else has a count.
-      const isMade = press
-        ? takePress(press, control.current)
-        : !('detail' in event.nativeEvent && event.nativeEvent.detail);
-      if (isMade) handler(event);
+      if (end(event, control())) handler(event);
     });
   return {
     ref: view,
     onPress: ifMeant(onPress),
     onLongPress: ifMeant(onLongPress),
-    [DOWN]: begin,
+    [DOWN]: (event: PlatformEvent) => begin(event, pressOf(event)),
     onKeyDownCapture(event: KeyboardEvent) {
-      if (event.target === event.currentTarget && (event.key === 'Enter' || event.key === ' ')) begin(event);
+      if (event.target === event.currentTarget && (event.key === 'Enter' || event.key === ' '))
+        begin(event, pressOf(event));
     },
     // A press that doesn't count leaves the focus where it is.
     onMouseDown(event: MouseEvent) {
-      if (begun.current && !isMeant(begun.current)) event.preventDefault();
+      if (!isMeant(pressOf(event))) event.preventDefault();
     },
   };
 }

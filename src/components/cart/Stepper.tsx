@@ -57,7 +57,7 @@ export function Stepper({
           {formatQuantity(quantity)}
         </AppText>
       </Pressable>
-      <StepButton label={`Increase ${name}`} icon="add" color={colors.primary} onPress={onIncrease} shows={follows} />
+      <StepButton label={`Increase ${name}`} icon="add" color={colors.primary} onPress={onIncrease} follows={follows} />
     </View>
   );
 }
@@ -67,15 +67,15 @@ interface StepButtonProps {
   icon: IconName;
   color: string;
   onPress?: () => void;
-  shows?: string;
+  follows?: string;
 }
 
-function StepButton({ label, icon, color, onPress, shows }: StepButtonProps) {
+function StepButton({ label, icon, color, onPress, follows }: StepButtonProps) {
   return (
     <Pressable
       role="button"
       accessibilityLabel={label}
-      shows={shows}
+      follows={follows}
       disabled={!onPress}
       hitSlop={touchSlop(SIDE)}
       onPress={onPress}

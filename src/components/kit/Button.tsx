@@ -28,8 +28,6 @@ export interface ButtonProps {
   fullWidth?: boolean;
   icon?: ReactNode;
   accessibilityLabel?: string;
-  /** As a `Pressable` has it. */
-  shows?: string;
   style?: StyleProp<ViewStyle>;
   /** Where a menu hangs. */
   ref?: Ref<View>;
@@ -46,7 +44,6 @@ export function Button({
   fullWidth = false,
   icon,
   accessibilityLabel,
-  shows,
   style,
   ref,
 }: ButtonProps) {
@@ -59,7 +56,6 @@ export function Button({
       ref={ref}
       role="button"
       accessibilityLabel={accessibilityLabel ?? title ?? childText ?? 'Button'}
-      shows={shows}
       accessibilityState={{ disabled: inactive, busy: loading }}
       disabled={inactive}
       hitSlop={touchSlop(KIT_CONTROL_HEIGHT[size])}

@@ -1,5 +1,6 @@
 import { type ReactElement, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { FlatList, type FlatListProps } from 'react-native';
+import { Subject } from '../base/use-meant-press';
 
 interface SearchedListProps<Row>
   extends Omit<
@@ -66,9 +67,9 @@ export function SearchedList<Row>(props: SearchedListProps<Row>) {
       renderItem={({ item, index }) => {
         const before = index < inSight ? undefined : last?.rows[index];
         return before && last ? (
-          <DrawnRow row={before} draw={last.renderRow} />
+          <DrawnRow row={before} subject={keyOf?.(before)} draw={last.renderRow} />
         ) : (
-          <DrawnRow row={item} draw={renderRow} />
+          <DrawnRow row={item} subject={keyOf?.(item)} draw={renderRow} />
         );
       }}
       ListEmptyComponent={rows.length > 0 ? null : empty}
@@ -78,7 +79,6 @@ export function SearchedList<Row>(props: SearchedListProps<Row>) {
 }
 
 /** A component, so that it is remembered: the list asks for all its rows again with every letter typed above it. */
-function DrawnRow<Row>({ row, draw }: { row: Row; draw(row: Row): ReactElement }) {
-  'use memo'; // The compiler takes a function without JSX for no component.
-  return draw(row);
+function DrawnRow<Row>({ row, subject, draw }: { row: Row; subject?: string; draw(row: Row): ReactElement }) {
+  return <Subject value={subject}>{draw(row)}</Subject>;
 }

@@ -13,7 +13,8 @@ import { focusedElement, holdFocus } from '@/platform/screen/focus';
 import { OwnLists } from '@/platform/screen/own-lists';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
-import { isSecondHalf, momentOf } from '../base/press-rule';
+import { isSecondHalf } from '../base/press-rule';
+import { momentOf, Subject, withoutFigures } from '../base/use-meant-press';
 import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
 
@@ -60,7 +61,10 @@ export function Overlay({
     // The platform's own fade tells screen readers of the dialog only once it has ended.
     <Modal transparent statusBarTranslucent visible={isMounted} onRequestClose={onRequestClose} aria-label={label}>
       <OwnLists>
-        <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
+        {/* One question, or one step, may follow another in the same sheet and have the same buttons. */}
+        <Subject value={label && withoutFigures(label)}>
+          <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
+        </Subject>
       </OwnLists>
     </Modal>
   );

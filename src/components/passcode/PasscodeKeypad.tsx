@@ -58,6 +58,7 @@ export function PasscodeKeypad({ onKeyPress, onDelete, disabled, activeKey, onDa
                 key={key}
                 accessibilityRole="button"
                 accessibilityLabel={key === 'backspace' ? 'Delete' : key}
+                byHeart
                 disabled={disabled}
                 onPress={() => press(key)}
                 style={({ pressed }) => [

@@ -1,7 +1,7 @@
 import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { Animated, ScrollView, StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
-import { DOUBLE_TAP_MS, useSeenFor } from '@/components/base/press-rule';
+import { DOUBLE_TAP_MS, useSeenAt } from '@/components/base/press-rule';
 import { Text } from '@/components/base/Text';
 import { useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
@@ -121,8 +121,8 @@ function ReceiptScreen(props: ScreenProps) {
   useShortcut('printReceipt', () => print?.(), { enabled: !isPrinting });
   useShortcut('clearSearchOrBack', onClose);
   // A second quick Enter was meant for the step before, and would take the change out of sight.
-  const seenFor = useSeenFor();
-  useShortcut('primaryContinue', (event) => seenFor(event) < DOUBLE_TAP_MS || onClose());
+  const seenAt = useSeenAt();
+  useShortcut('primaryContinue', (event) => event.timeStamp - seenAt() < DOUBLE_TAP_MS || onClose());
 
   const lead = isHistory ? (
     <Text role="heading" aria-level={1} style={[styles.title, { color: colors.neutralStrong }]}>

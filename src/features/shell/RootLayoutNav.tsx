@@ -1,7 +1,7 @@
 import { Stack, usePathname, useRouter, useSegments } from 'expo-router';
 import { type ReactElement, useEffect, useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { notePage } from '@/components/base/press-rule';
+import { noteGone } from '@/components/base/press-rule';
 import { withInFront } from '@/components/navigation/InFront';
 import { isAuthSegment } from '@/lib/navigation/paths';
 import { keepFocusOnButtons } from '@/platform/screen/focus';
@@ -54,7 +54,7 @@ export function RootLayoutNav() {
   // Before any screen's own effects: they may ask where the person is.
   useLayoutEffect(() => noteObservedPathname(pathname), [pathname]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page stands under the finger
-  useLayoutEffect(() => notePage(), [pathname]);
+  useLayoutEffect(() => noteGone(), [pathname]);
   const hasTabs = segments[0] === '(tabs)';
   useEffect(() => (hasTabs ? undefined : noteAddressStands()), [hasTabs]);
   useEffect(() => provideNavigation((href) => router.replace(href)), [router]);

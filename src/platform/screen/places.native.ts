@@ -1,6 +1,4 @@
 export type { Place } from './places';
 
-/** A device tells only what was touched, which is what the person saw there. */
-export const isStillAt = (): boolean => false;
-
+/** A device doesn't tell. */
 export const notePlaces = () => (): boolean => false;

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
-import { isSecondHalf, momentOf } from '@/components/base/press-rule';
+import { isSecondHalf } from '@/components/base/press-rule';
+import { momentOf } from '@/components/base/use-meant-press';
 import {
   agreedPriceCentsFromSliderDrag,
   agreedPriceCentsFromSliderRatio,

@@ -8,8 +8,6 @@ import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 interface DemoButtonProps {
   label: string;
   onPress: () => void;
-  /** As a `Pressable` has it. */
-  shows?: string;
   /** Shares the row's width. */
   flex?: boolean;
   disabled?: boolean;
@@ -19,7 +17,6 @@ function DemoButton({
   label,
   icon,
   onPress,
-  shows,
   flex = false,
   disabled = false,
   look,
@@ -30,7 +27,6 @@ function DemoButton({
     <Pressable
       role="button"
       accessibilityLabel={label}
-      shows={shows}
       accessibilityState={{ disabled }}
       disabled={disabled}
       onPress={onPress}

@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Subject } from '@/components/base/use-meant-press';
 import { Loaded, useServerData } from '@/components/data';
 import { useIsInFront } from '@/components/data/in-front';
 import { Button, FormScreenLayout } from '@/components/kit';
@@ -182,14 +183,15 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
           {step > 0 ? (
             <Button title="Back" variant="outline" size="lg" disabled={isBusy} onPress={() => setStep(step - 1)} />
           ) : null}
-          <Button
-            title={step === REVIEW_STEP ? 'Create outlet' : 'Continue'}
-            shows={`Continue after ${NEW_OUTLET_STEPS[step]}`}
-            size="lg"
-            loading={isBusy}
-            onPress={next}
-            style={styles.next}
-          />
+          <Subject value={step}>
+            <Button
+              title={step === REVIEW_STEP ? 'Create outlet' : 'Continue'}
+              size="lg"
+              loading={isBusy}
+              onPress={next}
+              style={styles.next}
+            />
+          </Subject>
         </Footer>
       }
     >

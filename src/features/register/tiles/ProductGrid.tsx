@@ -1,5 +1,6 @@
 import type { ReactElement, RefObject } from 'react';
 import { StyleSheet } from 'react-native';
+import { Subject } from '@/components/base/use-meant-press';
 import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
 import { useNow } from '@/components/dates/use-now';
 import { SearchedList } from '@/components/kit/SearchedList';
@@ -57,16 +58,18 @@ export function ProductGrid({
       empty={empty}
       contentContainerStyle={[styles.content, { paddingBottom: endRoom }]}
       renderRow={(product) => (
-        <ProductTile
-          product={product}
-          currencyCode={currencyCode}
-          now={now}
-          ignoreStockCap={ignoreStockCap}
-          bagScopedRegister={isVan}
-          colors={colors}
-          styles={tileStyles}
-          actionsRef={actionsRef}
-        />
+        <Subject value={product.id}>
+          <ProductTile
+            product={product}
+            currencyCode={currencyCode}
+            now={now}
+            ignoreStockCap={ignoreStockCap}
+            bagScopedRegister={isVan}
+            colors={colors}
+            styles={tileStyles}
+            actionsRef={actionsRef}
+          />
+        </Subject>
       )}
     />
   );

@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { Subject } from '@/components/base/use-meant-press';
 import { useServerData } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { askToDrop } from '@/components/navigation/use-leave-question';
@@ -207,12 +208,13 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
       <FootBar problem={block} maxWidth={WIDTH}>
         <View style={styles.buttons}>
           <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={() => void goBack()} />
-          <DemoPrimaryButton
-            label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
-            shows={`Continue after ${step}`}
-            disabled={isSaving || config.isCatchingUp}
-            onPress={goOn}
-          />
+          <Subject value={step}>
+            <DemoPrimaryButton
+              label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
+              disabled={isSaving || config.isCatchingUp}
+              onPress={goOn}
+            />
+          </Subject>
         </View>
       </FootBar>
       <CreateCatalogModal

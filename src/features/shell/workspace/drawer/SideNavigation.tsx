@@ -101,11 +101,7 @@ export function SideNavigation({
   const border = { borderColor: colors.surfaceBorder };
 
   return (
-    <View
-      // What opens moves its entries under the finger.
-      role="navigation"
-      style={[styles.panel, border, { backgroundColor: colors.backgroundStrong }]}
-    >
+    <View role="navigation" style={[styles.panel, border, { backgroundColor: colors.backgroundStrong }]}>
       <BrandBand
         compact={compact}
         toggle={brandToggle}
