@@ -89,19 +89,17 @@ function useOutletTransferForm() {
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const from = placeById(warehouses, chosen.fromPlaceId || usual?.id);
   const fromPlaceId = from?.id ?? '';
+  // What is typed belongs to the place for which it was typed, whatever is looked at later.
+  const inPlace = (route: typeof chosen) => ({ ...route, fromPlaceId: route.fromPlaceId || fromPlaceId });
   const draft = useDraftLines(
     {
       content: document.content,
-      // A line belongs to the place for which it was typed, whatever is looked at later.
-      edit: (change) =>
-        document.edit((now) => ({
-          ...change(now),
-          route: { ...now.route, fromPlaceId: now.route.fromPlaceId || fromPlaceId },
-        })),
+      edit: (change) => document.edit((now) => ({ ...change(now), route: inPlace(now.route) })),
     },
     emptyDraftLine,
   );
-  const change = (edit: Partial<typeof chosen>) => document.edit(({ route }) => ({ route: { ...route, ...edit } }));
+  const change = (edit: Partial<typeof chosen>) =>
+    document.edit(({ route }) => ({ route: { ...inPlace(route), ...edit } }));
   const toStoreId = chosen.toStoreId || storeId;
   const outlet = outlets.data?.find(({ id }) => id === toStoreId);
   const toPlaceId = outlet?.floor_location_id ?? (toStoreId === storeId ? floor?.id : undefined);

@@ -40,14 +40,13 @@ export function useDelivery<Header extends { placeId: string }>(options: Options
   const attempt = useAttempt(keyOfDocument(document));
   const filled = content.lines.filter(isFilled).length;
   const inPlace = (typed: Header): Header => ({ ...typed, placeId: typed.placeId || usualPlaceId });
+  // What is typed belongs to the place for which it was typed, whatever is looked at later.
   const draft = useDraftLines(
-    {
-      content,
-      // A line belongs to the place for which it was typed, whatever is looked at later.
-      edit: (change) => document.edit((now) => ({ ...change(now), header: inPlace(now.header) })),
-    },
+    { content, edit: (change) => document.edit((now) => ({ ...change(now), header: inPlace(now.header) })) },
     emptyDraftLine,
   );
+  const changeHeader = (change: Partial<Header>) =>
+    document.edit((now) => ({ header: { ...inPlace(now.header), ...change } }));
 
   /** Gives its id, or null where it isn't posted. Where an earlier save was, the document tells of that by itself. */
   const post = async (delivery: ReceiveInput, tell: (reason: string) => void): Promise<string | null> => {
@@ -79,7 +78,7 @@ export function useDelivery<Header extends { placeId: string }>(options: Options
     now: document.now,
     change: document.change,
     header: inPlace(content.header),
-    changeHeader: (change: Partial<Header>) => document.edit((now) => ({ header: { ...now.header, ...change } })),
+    changeHeader,
     draft,
     isEmpty: filled === 0,
     posted: content.posted,
