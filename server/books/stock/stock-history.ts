@@ -42,7 +42,7 @@ const ledgerRowOf = (row: Row): LedgerRow => ({
 });
 
 /** A cleared sample never was stock. A till that hadn't heard of it may have sold one since. */
-function isOfGoods(store: Store, row: Row): boolean {
+export function isOfGoods(store: Store, row: Row): boolean {
   const product = store.get('products', String(row.product_id));
   return !row.deleted_at && !(product?.is_demo && product.deleted_at);
 }
