@@ -181,7 +181,7 @@ function besides(store: Store, count: Row): Row[] {
 
 /**
  * What a seller should have had for a count, as far as it has come. What the server lacks, their device hasn't sent yet; what
- * the server has beyond that came from another device.
+ * the server has beyond that came from another device, and may have been counted there.
  */
 function figuresOf(store: Store, count: Row, money?: MoneyInResult) {
   const [storeId, sellerId] = [String(count.store_id), String(count.seller_user_id)];
@@ -190,9 +190,13 @@ function figuresOf(store: Store, count: Row, money?: MoneyInResult) {
   const isCounted = (by: unknown, at: number) =>
     by === sellerId && (at > after ? at <= until : count.include_older_cash === true && isUncovered(at));
   const taken = sellerCashCents(money ?? moneyOf(store, storeId, isCounted), sellerId, (at) => isCounted(sellerId, at));
-  const server_expected_cents = taken - sumCents(besides(store, count), (other) => Number(other.cash_expected_cents));
-  const expected = Math.max(Number(count.cash_expected_cents), server_expected_cents);
-  return { server_expected_cents, cash_variance_cents: Number(count.cash_counted_cents) - expected };
+  const expected = Number(count.cash_expected_cents);
+  const countedThere = sumCents(besides(store, count), (other) => Number(other.cash_expected_cents));
+  const missed = Math.max(0, taken - expected - countedThere);
+  return {
+    server_expected_cents: Math.min(taken, expected + missed),
+    cash_variance_cents: Number(count.cash_counted_cents) - expected - missed,
+  };
 }
 
 export interface SentBy {

@@ -103,12 +103,23 @@ it('matches when each of two devices counted its own cash without hearing of the
   goOffline();
   await sell(cocoaFor(4200, 'cash'));
   await createCashCounter()({ storeId, countedCents: 4200 });
-  const count = { id: newId(), period_start: new Date(Date.now() - 3_600_000).toISOString(), period_end: nowIso() };
   const counter = await signIn(server(), cashier);
-  await counter.post(`/stores/${storeId}/cash-ups`, { ...count, cash_counted_cents: 0, cash_expected_cents: 0 });
+  const [start, noon, end] = [2, 1, 0].map((hours) => new Date(Date.now() - hours * 3_600_000).toISOString());
+  for (const [period_start, period_end] of [
+    [start, noon],
+    [noon, end],
+  ]) {
+    const count = { id: newId(), period_start, period_end, cash_counted_cents: 0, cash_expected_cents: 0 };
+    await counter.post(`/stores/${storeId}/cash-ups`, count);
+  }
   goOnline(server().url);
   await runSyncCycle('manual');
-  expect((await mine()).rows).toMatchObject([{ cash_variance_cents: 0 }, { cash_variance_cents: 0 }]);
+  const figures = serversCounts().map((count) => [count.server_expected_cents, count.cash_variance_cents]);
+  expect(figures).toEqual([
+    [0, 0],
+    [0, 0],
+    [4200, 0],
+  ]);
 });
 
 it('expects the cash of a sale that the answering server lacks, and lets no cashier change the count', async () => {
