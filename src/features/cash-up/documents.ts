@@ -14,6 +14,9 @@ export interface CashUpDocument {
 
 export const sellerOf = (row: CashUpRow): string => row.seller_name ?? row.seller_user_id;
 
+/** With the cash that another device brought after the count, or the columns wouldn't add up on paper. */
+const expectedOf = (row: CashUpRow): number => row.cash_counted_cents - row.cash_variance_cents;
+
 export function buildCashUpHtml({ title, subtitle, summary, timezone, currencyCode }: CashUpDocument): string {
   const money = (cents: number) => formatCurrency(cents, currencyCode);
   const { cashExpectedCents, openingFloatCents, periodStart, notCashedUp, rows } = summary;
@@ -33,7 +36,7 @@ export function buildCashUpHtml({ title, subtitle, summary, timezone, currencyCo
     ],
     columns: [
       { header: 'Staff', value: sellerOf },
-      { header: 'Expected', align: 'right', value: (row) => money(row.cash_expected_cents) },
+      { header: 'Expected', align: 'right', value: (row) => money(expectedOf(row)) },
       { header: 'Counted', align: 'right', value: (row) => money(row.cash_counted_cents) },
       { header: 'Variance', align: 'right', value: (row) => money(row.cash_variance_cents) },
       { header: 'Submitted', value: (row) => formatStoreDateTime(row.period_end, timezone) },
@@ -48,7 +51,7 @@ export const buildCashUpCsv = ({ summary, timezone }: CashUpDocument): string =>
     ['Staff', 'Expected', 'Counted', 'Variance', 'Submitted'],
     summary.rows.map((row) => [
       sellerOf(row),
-      ...[row.cash_expected_cents, row.cash_counted_cents, row.cash_variance_cents].map(csvMoney),
+      ...[expectedOf(row), row.cash_counted_cents, row.cash_variance_cents].map(csvMoney),
       formatStoreDateTime(row.period_end, timezone),
     ]),
   );
