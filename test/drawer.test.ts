@@ -3,25 +3,17 @@ import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
-import { salesReconcileTickets } from '@/lib/sales/cover';
 import type { UndoOptionId } from '@/lib/sales/undo/sale';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { collectCodPayment } from '@/services/orders/payment';
-import { orderReportsService } from '@/services/orders/report';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
-import { loadFulfilmentTicket } from '@/services/orders/tickets/load';
 import { recordCustomerSettlement, updateChequeStatus } from '@/services/receivables';
-import { loadSalesMoney } from '@/services/receivables/sales-money';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { loadMoneyIn } from '@/services/reports/money-in';
 import { listDayTotals } from '@/services/reports/sales';
-import {
-  codDeliveryRemainingCents,
-  getOutstandingSalePaymentCents,
-  settleOutstandingSalePayment,
-} from '@/services/sales/collect';
+import { codDeliveryRemainingCents, settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
@@ -37,8 +29,6 @@ import { TINY } from '../server/testing';
 
 const { storeId, customerId, walkInId, cashier } = TINY;
 const server = withOpenTill();
-const MAY = { canFulfil: true, canTakePayment: true, deviceWritable: true, online: true };
-const VIEWER = { ...MAY, userId: cashier.id, jobRole: 'manager' };
 const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
 const sync = () => runSyncCycle('manual').then(() => runSyncCycle('manual'));
 
@@ -229,20 +219,6 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['an order is paid by wallet and at the door', payOrderTwice, [0, 0, 0], [100, 200, 100]],
   ['an order is edited to more, paid with change', async () => edit(3, await yesterday(() => sell(cocoaFor(10_000, 'cash', 12_000, { ...LATER, originalTotal: 10_000 })))), [150, 100, 100], [0, 0, 0]],
   ['an order is edited to more, paid, and edited to less', async () => { const id = await edit(3, await yesterday(() => order('cash'))); await settle(id); await edit(1, id); }, [50, 100, 100], [0, 50, 50]],
-  ["a walk-in's paid order is edited to more", async () => edit(3, await yesterday(() => order('cash', walkInId))), [150, 100, 100], [0, 0, 0]],
-  ["a walk-in's paid order is edited to more and back", async () => edit(2, await edit(3, await yesterday(() => order('cash', walkInId)))), [100, 100, 100], [0, 0, 0]],
-  ["the rest of a walk-in's edited order is paid", async () => deliver(await collect(await edit(3, await yesterday(() => order('cash', walkInId))))), [150, 100, 100], [0, 50, 50]],
-  ["a walk-in's order is edited, paid and edited again", async () => edit(4, await collect(await edit(3, await yesterday(() => order('cash', walkInId))))), [200, 100, 100], [0, 50, 50]],
-  ["the rest of a walk-in's collected order is paid", async () => settle(await edit(3, await yesterday(async () => collect(await order('cod', walkInId))))), [150, 100, 100], [0, 50, 50]],
-  ["a walk-in's edited order is cancelled before the rest is paid", async () => cancel(await edit(3, await yesterday(() => order('cash', walkInId))), 'cash'), [0, 100, 100], [0, 0, -100]],
-  ["a wallet pays the rest of a walk-in's edited order", async () => { await payByWallet(await edit(3, await yesterday(() => order('cash', walkInId))), 5000); await payOut(); }, [150, 100, 100], [0, 50, 0]],
-  ["a walk-in's edited order comes short, and its rest is paid", async () => deliver(await collect(await supply(3, await edit(4, await yesterday(() => order('cash', walkInId)))))), [200, 100, 100], [0, 50, 50]],
-  ['all that came of it comes back', async () => { const id = await supply(3, await edit(4, await yesterday(() => order('cash', walkInId)))); await deliver(await collect(id)); await sync(); await takeBack(id, 'cash'); }, [200, 100, 100], [-150, 50, -100]],
-  ["a walk-in's edited order comes shorter than was paid", async () => deliver(await refundMissing(await supplyHalf(await edit(3, await yesterday(() => order('cash', walkInId)))))), [150, 100, 100], [-100, 0, -50]],
-  ['one that was collected at the door comes shorter than was paid', async () => deliver(await refundMissing(await supplyHalf(await edit(3, await yesterday(async () => collect(await order('cod', walkInId))))))), [150, 100, 100], [-100, 0, -50]],
-  ["a wallet pays the rest of a walk-in's edited order that comes short", async () => { const id = await yesterday(async () => supply(3, await edit(4, await order('cash', walkInId)))); await yesterday(() => payByWallet(id, 5000)); await payOut(); await deliver(id); }, [200, 100, 100], [0, 50, 0]],
-  ['what one of them was edited to more by is missing, and the rest comes back', async () => { const id = await supply(2, await edit(3, await yesterday(async () => collect(await order('cod', walkInId))))); await deliver(id); await sync(); await takeBack(id, 'cash'); }, [150, 100, 100], [-100, 0, -100]],
-  ['what came of it comes back', async () => { const id = await refundMissing(await supplyHalf(await edit(3, await yesterday(() => order('cash', walkInId))))); await deliver(id); await takeBack(id, 'cash'); }, [150, 100, 100], [-150, 0, -100]],
   ['a paid order is edited to less', async () => edit(1, await yesterday(() => order('cash'))), [50, 100, 100], [0, 0, 0]],
   ['a paid order is edited to less and voided', async () => voidTransaction(await edit(1, await yesterday(() => order('cash')))), [0, 50, 50], [0, 0, 0]],
 ];
@@ -270,54 +246,6 @@ describe.each(ROADS)('when %s', (_, road, before, today) => {
     expect.soft(drawerCashOf(moneyOf(server().store, storeId)).expectedCents / 100).toBe(100 + before[2] + today[2]);
   });
 });
-
-it.each(['cash', 'cod'])(
-  "asks for the rest of a walk-in's %s order that was paid and edited to more",
-  async (method) => {
-    const id = await order(method, walkInId);
-    if (method === 'cod') await collect(id);
-    await edit(3, id);
-    const ticket = await loadFulfilmentTicket({ storeId, saleId: id, viewer: VIEWER });
-    expect([ticket?.money, await getOutstandingSalePaymentCents(id)]).toMatchObject([{ outstandingCents: 5000 }, 5000]);
-  },
-);
-
-it.each<[string, () => Promise<string>, received: number, notSupplied: number, label: string]>([
-  [
-    'a part of it is missing',
-    async () => collect(await supply(3, await edit(4, await order('cash', walkInId)))),
-    15_000,
-    5000,
-    'Paid',
-  ],
-  ['all of it is missing', async () => supply(2, await edit(3, await order('cash', walkInId))), 10_000, 5000, 'Paid'],
-  [
-    'it is to come at the next door',
-    async () => edit(3, await collect(await order('cod', walkInId))),
-    10_000,
-    0,
-    'Partial',
-  ],
-])(
-  'counts what a walk-in has paid where an order was edited to more, and %s',
-  async (_, road, received, notSupplied, label) => {
-    const saleId = await road();
-    for (const step of [async () => {}, sync]) {
-      await step();
-      const { orders } = await orderReportsService.getSnapshot({ storeId });
-      const { ledgers, covers } = await loadSalesMoney(storeId, orders);
-      const sales = salesReconcileTickets(orders, ledgers, covers);
-      expect(sales).toMatchObject({ receivedCents: received, notSuppliedCents: notSupplied, needsReviewCents: 0 });
-      const { totals } = await loadDayClose(storeId, { preset: 'today' });
-      expect(totals).toMatchObject({ receivedCents: received, notSuppliedCents: notSupplied });
-      // Nobody is asked to give back what wasn't paid.
-      const ticket = await loadFulfilmentTicket({ storeId, saleId, viewer: VIEWER });
-      expect(ticket?.charges.unsuppliedPaidCents).toBe(0);
-    }
-    const { orders } = await orderReportsService.getSnapshot({ storeId });
-    expect(orders.find(({ id }) => id === saleId)?.moneyStatusLabel).toBe(label);
-  },
-);
 
 it('money from a wallet that pays no debt is store credit', async () => {
   await payAccountByWallet(3000);

@@ -38,7 +38,10 @@ export function bookingCalls(routes: Router, services: Services): void {
   function atBooking(call: Call) {
     const { outlet, user, member } = atNamedOutlet(services, call, 'orders:update');
     const sale = findOwnRow(store, outlet, 'sales', call.params.orderId);
-    if (!sale?.customer_id) throw notFound('Booked order not found.');
+    const customer = store.get('customers', String(sale?.customer_id));
+    // A till's sale may arrive before the customer who was added for it.
+    if (!sale || !customer) throw notFound('Booked order not found.');
+    if (customer.is_default) throw conflict(NO_ACCOUNT);
     if (member.role === 'agent' ? sale.cashier_id !== user.id || !sale.visit_id : sale.visit_id) {
       throw forbidden('An order that was booked on a visit is edited by the rep who booked it, and no other by a rep.');
     }
@@ -47,8 +50,7 @@ export function bookingCalls(routes: Router, services: Services): void {
     if (isDecided || !['pending', 'placed'].includes(String(sale.fulfillment_status))) {
       throw conflict('This order has gone into fulfilment and can no longer be edited.');
     }
-    const customer = store.get('customers', String(sale.customer_id));
-    const book = customer && bookOfCustomer(store, outlet, customer, sale.partner_id);
+    const book = bookOfCustomer(store, outlet, customer, sale.partner_id);
     return { outlet, user, sale, lines: linesOfOrder(store, sale), counter: { store, outlet, book } };
   }
 
@@ -85,8 +87,6 @@ export function bookingCalls(routes: Router, services: Services): void {
       const dueOf = () => Number(store.get('customers', String(sale.customer_id))?.credit_balance_cents ?? 0);
       const before = dueOf();
       const changed = changeLines(write, store, sale, items);
-      const isWalkIn = Boolean(store.get('customers', String(sale.customer_id))?.is_default);
-      if (isWalkIn && changed.totals.total_cents < Number(sale.amount_paid_cents ?? 0)) throw conflict(NO_ACCOUNT);
       settleOrder(write, store, String(sale.id));
       settleCustomer(write, store, String(sale.customer_id));
       const limit = limitHeldTo(store, outlet.id, String(sale.customer_id));
@@ -99,8 +99,7 @@ export function bookingCalls(routes: Router, services: Services): void {
 }
 
 const OVER_LIMIT = 'This change would put this customer over the credit limit.';
-const NO_ACCOUNT =
-  'More was paid than this order would cost, and a walk-in customer has no account for the rest. Undo the sale instead.';
+const NO_ACCOUNT = 'A walk-in customer has no account for what an edit would change. Undo the sale instead.';
 
 const totalsOf = ({ subtotal_cents, tax_cents, total_cents }: Row) => ({ subtotal_cents, tax_cents, total_cents });
 

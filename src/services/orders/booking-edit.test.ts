@@ -1,18 +1,22 @@
 import { expect, it } from 'vitest';
 import { withLocalDb } from '@/db';
 import { applyQuantityToCartLine, newCartLine } from '@/lib/cart/line-pricing';
+import { DEFAULT_CUSTOMER_NAME } from '@/lib/customers/walk-in';
 import { newId } from '@/lib/ids';
 import { bookingPriceCents } from '@/lib/orders/booking-edit';
 import { buildReceiptTaxSummary } from '@/lib/receipts/figures';
 import { saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { productService } from '@/services/catalog/product-service';
 import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
+import { updateCustomer } from '@/services/customers/update';
+import { getOrCreateDefaultCustomer } from '@/services/customers/walk-in';
 import { listCustomerDebtLines } from '@/services/receivables';
 import { confirmPosCodPaymentLocally } from '@/services/sales/collect';
 import { getSaleDetail } from '@/services/sales/records/sale-records';
 import { cocoaFor, readBalance, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../server/testing';
+import { touched } from '../../../test/touched';
 import { loadRepBookingEditContext, saveRepBookingEdit } from './booking-edit';
 import { commitShortPick } from './short-pick';
 import { changeOrderStage } from './stages';
@@ -266,18 +270,11 @@ it('lifts nobody over the credit limit, and lets an order over it shrink', async
   await edit(1);
 });
 
-it("keeps a walk-in's order at what they paid, as no account could take the rest", async () => {
-  const { orderId, context } = await book('cash', { customer_id: TINY.walkInId });
-  const edit = (quantity: number) =>
-    saveRepBookingEdit({
-      storeId,
-      orderId,
-      items: context.items.map(({ id }) => ({ id, quantity })),
-      customerConfirmed: true,
-    });
-  await edit(3);
-  await expect(edit(1)).rejects.toThrow('no account for the rest');
-  await edit(2);
+it('is refused without an account: of a customer who became the walk-in, or whose record is on its way', async () => {
+  const { orderId } = await book('cash');
+  await updateCustomer(customerId, touched({ name: DEFAULT_CUSTOMER_NAME }));
+  await getOrCreateDefaultCustomer(storeId);
   await runSyncCycle('manual');
-  expect(await readSale(orderId)).toMatchObject({ total_cents: 2000, buyer_payment_status: 'paid' });
+  await expect(loadRepBookingEditContext(storeId, orderId)).rejects.toThrow('no account');
+  await expect(book('cash', { customer_id: newId() })).rejects.toThrow('still syncing');
 });

@@ -222,7 +222,6 @@ describe('the money of a sale of 100.00 adds up, before and after a sync', () =>
     ['a cancelled order on delivery', road(() => by('cod', 10_000, LATER), undo(0)), {}, 0, 'cancelled'],
     ['a paid order that grew', road(() => by('cash', 10_000, LATER), edit(3)), { cash: 10_000 }, 5000, 'partial'],
     ['a paid order that grew, and its rest', road(() => by('cash', 10_000, LATER), edit(3), (saleId) => settleOutstandingSalePayment({ saleId, storeId })), { cash: 10_000, account_applied: 5000 }, 0, 'paid'],
-    ['a walk-in’s paid order that grew, and its rest', road(() => by('cash', 10_000, { ...LATER, customer_id: walkInId }), edit(3), (saleId) => settleOutstandingSalePayment({ saleId, storeId })), { cash: 15_000 }, 0, 'paid'],
     ['a paid order that shrank', road(() => by('cash', 10_000, LATER), edit(1)), { cash: 5000 }, 0, 'paid'],
     ['a paid delivery that shrank', road(() => by('cod', 10_000, LATER), (id) => confirmPosCodPaymentLocally(id, 'cash'), edit(1)), { cash: 5000 }, 0, 'paid'],
     ['a paid order that came short', road(() => by('cash', 10_000, LATER), short), { cash: 10_000 }, 0, 'paid'],
