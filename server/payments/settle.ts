@@ -8,7 +8,7 @@ import { postCredit } from '../books/money/credit';
 import { holdPayment } from '../books/money/escrow';
 import { noteJobException } from '../books/money/job-exceptions';
 import { countPurchase, recordSale } from '../books/money/sales';
-import { notesOf, type OrderNotes, sourceNotes } from '../books/orders/notes';
+import { notesOf, type OrderNotes } from '../books/orders/notes';
 import { settleOrder } from '../books/orders/settle-order';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -79,8 +79,7 @@ export function takeMoney(write: Writer, store: Store, payment: Row): Row {
 /** Else the money of an order that was to be paid at the door would count as cash, once it has arrived. */
 function nameWallet(write: Writer, store: Store, id: string): void {
   const sale = store.get('sales', id);
-  const isPaidLater = sale?.payment_method === 'cod' || sourceNotes(sale).earlier_payments !== undefined;
-  if (!isPaidLater || sale?.buyer_payment_status !== 'paid') return;
+  if (sale?.payment_method !== 'cod' || sale.buyer_payment_status !== 'paid') return;
   const collected = { cod_collected_tender: 'mobile_money', cod_unsupplied_cents: shortSupplyCentsOf(sale) };
   write.put('sales', { id, source: { ...asInput(sale.source), ...collected } });
 }

@@ -81,9 +81,6 @@ export const settledCreditSql = (table: string): string =>
 
 const wordsSql = (words: readonly string[]) => words.map((word) => `'${word}'`).join(', ');
 
-/** A walk-in's order that was paid and then edited. */
-export const hasEarlierPaymentsSql = () => `INSTR(source, '"earlier_payments"') > 0`;
-
 /** On `sales` and `orders`: the server still holds money of it for the outlet. */
 export const isInEscrowSql = (table = ''): string =>
   `(${columnOf(table, 'escrow_status')} IN (${wordsSql(OPEN_ESCROW_STATUSES)})

@@ -11,7 +11,7 @@ import { paidSaleIdOf } from '../../../src/lib/sales/checkout/ledger-rows';
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { notesOf, type RowNotes, sourceNotes } from '../orders/notes';
+import { notesOf, type RowNotes } from '../orders/notes';
 import { balanceEffect, spendsStoreCredit } from './credit';
 import { heldFundsOf, notSupplied } from './escrow';
 import { CLOSED } from './sales';
@@ -156,12 +156,9 @@ export function settlePaidState(write: Writer, store: Store, saleId: string): vo
   const paidBackAtDoor = Math.min(collectedAtDoor(store, sale), returnedCentsOf(closedRefundsOf(store, sale)));
   const rest = isPaid ? 0 : owedBeforeDoor(store, sale) + notSupplied(sale) - paidBackAtDoor;
   const paid = isPaid && owedAtCheckout(store, sale) > returned ? total : Math.max(0, total - rest - credit);
-  // A walk-in's order was made dearer, and what it costs more is missing: nobody ever comes to pay that.
-  const isRestMissing = sourceNotes(sale).earlier_payments !== undefined && !notesOf(sale).collected_at;
-  const missing = isPaid && isRestMissing ? Math.min(notSupplied(sale), owedAtCheckout(store, sale)) : 0;
   write.put('sales', {
     id: saleId,
-    amount_paid_cents: paid - missing,
+    amount_paid_cents: paid,
     ...(!String(sale.buyer_payment_status).endsWith('refunded') && {
       buyer_payment_status: isPaid ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
     }),

@@ -8,8 +8,7 @@ import { sumCents } from '../../../src/lib/sales/cents';
 import { voidReversalNote } from '../../../src/lib/sales/void-rules';
 import { notLater, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { asInput, type Input, inputList, optionalTime, requiredCents } from '../../http/input';
-import type { SourceNotes } from '../orders/notes';
+import { asInput, type Input, optionalTime, requiredCents } from '../../http/input';
 import { recorderOf } from './sales';
 
 const ALL_SENT = new Set<string>();
@@ -90,14 +89,11 @@ function* moneySteps(store: Store, storeId: string, isAsked?: IsAsked): Generato
   });
 }
 
-/** Money moves at several moments of a sale, through the hands of several people. */
+/** Money moves at three moments of a sale, through the hands of up to three people. */
 function touches(sale: Row, isAsked: IsAsked): boolean {
   const source = asInput(sale.source);
-  const earlier = inputList(source, 'earlier_payments' satisfies keyof SourceNotes);
-  const takers = [source.cod_collected_by, ...earlier.map(({ by }) => by)];
-  const people = [recorderOf(sale), ...takers, asInput(source.undo).operatorUserId].filter(Boolean);
-  const moments = [sale.placed_at, sale.store_funds_received_at, ...earlier.map(({ at }) => at), sale.cancelled_at];
-  const times = moments.filter(Boolean).map(millis);
+  const people = [recorderOf(sale), source.cod_collected_by, asInput(source.undo).operatorUserId].filter(Boolean);
+  const times = [sale.placed_at, sale.store_funds_received_at, sale.cancelled_at].filter(Boolean).map(millis);
   return people.some((person) => times.some((at) => isAsked(person, at)));
 }
 

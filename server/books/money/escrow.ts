@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { sourceNotes } from '../orders/notes';
 
 // Wallet money that is held until it is paid out to the outlet: one row a payment, with what happened to it.
 
@@ -22,11 +21,9 @@ export const openPaymentsOf = (store: Store, storeId: string): Row[] => store.ha
 
 const isOpen = ({ held_for }: Row) => Boolean(held_for);
 
-/** At the door nobody pays for what wasn't supplied, be it all of an order or what a walk-in's was edited to more by. */
+/** At the door nobody pays for what wasn't supplied. */
 export const notSupplied = (sale: Row): number =>
-  sale.payment_method === 'cod' || sourceNotes(sale).earlier_payments !== undefined
-    ? Number(sale.short_supply_goods_cents ?? 0)
-    : 0;
+  sale.payment_method === 'cod' ? Number(sale.short_supply_goods_cents ?? 0) : 0;
 
 /**
  * Where the money of a paid sale is, while none of it has reached the outlet; null once some has. Cash that paid a part
@@ -52,9 +49,7 @@ function showOnSale(write: Writer, store: Store, saleId: string): void {
   // What is owed on, after a part return too, hasn't been received because a wallet's part of it arrives.
   const held =
     sale.store_funds_status === 'not_received' ? null : heldFundsOf(store, sale, Number(sale.amount_paid_cents ?? 0));
-  // Beside the cash that a walk-in paid before, a wallet's money alone doesn't hold the sale.
-  const isRestOut = open.length === 0 && sourceNotes(sale).earlier_payments !== undefined;
-  const arrived = (isRestOut || HELD_FUNDS.includes(String(sale.store_funds_status))) && {
+  const arrived = HELD_FUNDS.includes(String(sale.store_funds_status)) && {
     store_funds_status: 'received',
     store_funds_received_at: sale.store_funds_received_at ?? store.now().toISOString(),
   };

@@ -6,9 +6,7 @@ import { resolveStoreTaxConfig, type StoreTaxConfig } from '../../../src/lib/tax
 import { readRecord } from '../../../src/lib/values/server-row';
 import { isFigure, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { asInput, inputList } from '../../http/input';
-import { hasAccount } from '../money/credit';
-import { recorderOf } from '../money/sales';
+import { asInput } from '../../http/input';
 import { inOrderedUnit, linesOfOrder } from './goods';
 import { notesOf, type OrderNotes, type SourceNotes, sourceNotes } from './notes';
 
@@ -66,9 +64,7 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
   const tax_breakdown = breakdownOf(store, sale, tax);
   // The rest is collected at the door as well, and the till tells of that as it did before.
   const isOwedAgain = Boolean(notesOf(sale).collected_at) && total > Number(sale.total_cents);
-  const paidAlone = hasAccount(store, sale) ? 0 : Number(sale.amount_paid_cents ?? 0);
-  const isPaid = paidAlone > 0 && total <= paidAlone;
-  const state = (paidAlone > 0 || isOwedAgain) && { payment_status: isPaid ? 'completed' : 'pending' };
+  const state = isOwedAgain && { payment_status: 'pending' };
   const known = asInput(store.get('transactions', id)?.metadata);
   const metadata = { ...known, ...(known.coupon_discount_cents && { coupon_discount_cents: discount_cents }) };
   write.put('transactions', {
@@ -87,33 +83,14 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
     ...totals,
     discount_cents,
     tax_breakdown,
-    source: { before_edit, ...asInput(sale.source), ...(paidAlone > 0 && paymentsSoFar(sale, paidAlone)) },
+    source: { before_edit, ...asInput(sale.source) },
     ...({ charged_total_cents: notesOf(sale).charged_total_cents ?? sale.total_cents } satisfies OrderNotes),
     ...(isOwedAgain && ({ collected_at: null } satisfies OrderNotes)),
-    ...(paidAlone > 0 && ({ paid_at_checkout_cents: paidAlone } satisfies OrderNotes)),
-    // The rest has a day of its own.
-    ...(paidAlone > 0 && !isPaid && { buyer_paid_at: null, store_funds_received_at: null }),
   });
   const customer = store.get('customers', String(sale.customer_id));
   const purchases = Number(customer?.total_purchases_cents ?? 0) + total - Number(sale.total_cents);
   if (customer) write.derive('customers', { id: customer.id, total_purchases_cents: purchases });
   return { ...state, totals: { ...totals, discount_cents } };
-}
-
-/** A walk-in's payments stand in no ledger: the order itself has to tell what came in before it was edited. */
-function paymentsSoFar(sale: Row, paidCents: number): SourceNotes & Row {
-  const source = asInput(sale.source);
-  const known = inputList(source, 'earlier_payments' satisfies keyof SourceNotes);
-  const cents = known.reduce((left, payment) => left - Number(payment.cents), paidCents);
-  if (cents <= 0) return {};
-  const payment = {
-    cents,
-    at: sale.store_funds_received_at ?? sale.placed_at,
-    by: source.cod_collected_by ?? recorderOf(sale),
-    method: source.cod_collected_tender ?? (sale.payment_method === 'cod' ? 'cash' : sale.payment_method),
-  };
-  // What was missing at that door says nothing of the next one.
-  return { earlier_payments: [...known, payment], cod_unsupplied_cents: null };
 }
 
 /** A discount has lowered the order's tax below that of its lines. */

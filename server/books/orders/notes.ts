@@ -50,8 +50,6 @@ export type BeforeClose = {
 export type SourceNotes = {
   /** Total, payment and discount as the order was sold: the drawer holds what was paid for that. */
   before_edit?: Json;
-  /** Of a walk-in's order that has been edited: what was paid before, each with its time, its taker and its tender. */
-  earlier_payments?: Json;
   /** A till packed it by its lines of before the last edit. */
   packed_before_edit?: string;
   /** Somebody called it off while it was being handed over. */

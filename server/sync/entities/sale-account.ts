@@ -18,7 +18,6 @@ const MONEY = [
   'amount_paid_cents',
   'originalTotal',
   'before_edit',
-  'earlier_payments',
   'coupon_discount_cents',
   'splitCashReceivedCents',
   'serverCashSplit',

@@ -21,7 +21,7 @@ import {
 import { markPaid, noteCollection } from '../../books/orders/collect';
 import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
 import { noteBroughtBack, noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
-import { notesOf, type RowNotes, sourceNotes, toldCollections } from '../../books/orders/notes';
+import { notesOf, type RowNotes, toldCollections } from '../../books/orders/notes';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import { mayDecideSupply, restoreDecision } from '../../books/orders/short-supply';
@@ -192,8 +192,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   else if (from === 'cancelled' && to.startsWith('void')) {
     requireUndo(operation, before);
     voidInPlaceOfCancel(write, store, id, givenBackBy(header, books));
-  } else if (to === 'completed' && from === 'pending' && !isPaidBeforeEdit(header, sale))
-    collectSale(header, operation, books);
+  } else if (to === 'completed' && from === 'pending') collectSale(header, operation, books);
   else if (to !== from && to.endsWith('refunded') && mayUndo(operation, before))
     write.put('transactions', { id, payment_status: to });
   for (const saleId of [id, ...unpaid]) settleOrder(write, store, saleId);
@@ -273,10 +272,6 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   closeSale(write, store, known, { state, at, by: author.id, paidBackCents: cents, before });
   moveSaleStock(write, store, sale, movements, 'void');
 }
-
-/** A till that hasn't heard of an edit knows the order as paid, and only moves it on. */
-const isPaidBeforeEdit = (header: Row, sale: Row | undefined): boolean =>
-  sourceNotes(sale).earlier_payments !== undefined && Number(header.total_cents) < Number(sale?.total_cents);
 
 function collectSale(header: Row, operation: Operation, { store, write }: Books): void {
   if (!may(operation.member, 'payments:process')) throw denied('payments:process');

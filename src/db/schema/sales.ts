@@ -1,6 +1,5 @@
 import {
   fundedAtSql,
-  hasEarlierPaymentsSql,
   isAccountPaymentSql,
   isInEscrowSql,
   isInPipelineSql,
@@ -145,7 +144,6 @@ CREATE INDEX IF NOT EXISTS idx_sales_store_placed ON sales(store_id, placed_at);
 CREATE INDEX IF NOT EXISTS idx_sales_store_created ON sales(store_id, created_at);
 CREATE INDEX IF NOT EXISTS idx_sales_funded_later ON sales(store_id, store_funds_received_at) WHERE store_funds_received_at > placed_at;
 CREATE INDEX IF NOT EXISTS idx_sales_cancelled ON sales(store_id, cancelled_at) WHERE cancelled_at IS NOT NULL;
-CREATE INDEX IF NOT EXISTS idx_sales_earlier_payments ON sales(store_id, placed_at) WHERE ${hasEarlierPaymentsSql()};
 CREATE INDEX IF NOT EXISTS idx_sales_customer ON sales(customer_id, placed_at) WHERE customer_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_visit ON sales(visit_id) WHERE visit_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_sales_fulfillment_visit ON sales(fulfillment_visit_id) WHERE fulfillment_visit_id IS NOT NULL;

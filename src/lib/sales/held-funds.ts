@@ -20,16 +20,15 @@ export function escrowHeldCentsOf(row: Readonly<Record<string, unknown>>): numbe
 interface HeldSale {
   escrowHeldCents?: number;
   storeFundsStatus?: string | null;
-  earlierPayments: readonly unknown[];
 }
 
 /**
- * What is still to come for a sale. Where the outlet has a part of its money, all of it counts as received, but for a walk-in's
- * edited order. Goods that come back take nothing off: the shop itself gives the customer their money.
+ * What is still to come for a sale. Where the outlet has a part of its money, all of it counts as received. Goods that come back
+ * take nothing off: the shop itself gives the customer their money.
  */
-export function heldOf(paidCents: number, { escrowHeldCents, storeFundsStatus, earlierPayments }: HeldSale): number {
+export function heldOf(paidCents: number, { escrowHeldCents, storeFundsStatus }: HeldSale): number {
   const funds = wordOf(storeFundsStatus);
-  if (funds === 'received' && earlierPayments.length === 0) return 0;
+  if (funds === 'received') return 0;
   return escrowHeldCents ?? (HELD_FUNDS.includes(funds) ? paidCents : 0);
 }
 

@@ -15,7 +15,7 @@ import {
 import { parseTransactionMetadata, resolveSaleChannel, type SaleChannel } from './transaction-metadata';
 import { cancellationLegs } from './undo/legs';
 import { unsuppliedLineId } from './undo/sale';
-import { earlierPaymentsOf, unpaidShortSupplyCents } from './unpaid-goods';
+import { unpaidShortSupplyCents } from './unpaid-goods';
 import { isVoidStatus, saleCanBeVoided } from './void-rules';
 
 // One sale as lists and receipts show it, put together from the up to three rows that it has.
@@ -212,7 +212,6 @@ function moneyOf(row: JoinedSaleRow, source: Record<string, unknown>, creditAppl
       : heldOf(wholeCents(row.amount_paid_cents), {
           escrowHeldCents: escrowHeldCentsOf({ ...row }),
           storeFundsStatus: row.store_funds_status,
-          earlierPayments: earlierPaymentsOf(source),
         }),
     creditAppliedCents,
     storeFundsState,

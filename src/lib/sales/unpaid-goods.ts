@@ -1,8 +1,6 @@
 import { leftOutAtTheDoorCents } from '@/lib/orders/cod-tender';
 import { isRecord } from '@/lib/values/guards';
-import { filledText, readRecord } from '@/lib/values/server-row';
 import { signedCents, sumCents, wholeCents } from './cents';
-import { escrowHeldCentsOf } from './held-funds';
 import { isCodPaymentMethodName } from './payment-methods';
 import { shortSupplyCentsOf } from './sale-due';
 
@@ -11,38 +9,17 @@ import { shortSupplyCentsOf } from './sale-due';
 /** What `transactions`, `sales` and the server's own rows have in common. */
 interface SaleRow {
   total_cents?: unknown;
-  amount_paid_cents?: unknown;
   payment_method?: unknown;
   short_supply_goods_cents?: unknown;
   short_supply_shipping_cents?: unknown;
 }
 
-export interface EarlierPayment {
-  cents: number;
-  at: string;
-  byUserId: string | null;
-  method: string;
-}
-
-/** Of a walk-in's order that was edited: what was paid before. Without an account, only the order tells of it. */
-export function earlierPaymentsOf(source: unknown): EarlierPayment[] {
-  const payments = readRecord(source)?.earlier_payments;
-  return (Array.isArray(payments) ? payments.filter(isRecord) : []).map(({ cents, at, by, method }) => ({
-    cents: signedCents(cents),
-    at: filledText(at) ?? '',
-    byUserId: filledText(by),
-    method: filledText(method) ?? 'unknown',
-  }));
-}
-
 /** What was paid for and turned out to be missing isn't among it: that is refunded. */
 export function unpaidShortSupplyCents(sale: SaleRow, source: unknown): number {
   const shortCents = Math.min(shortSupplyCentsOf(sale), wholeCents(sale.total_cents));
-  const paidBeforeCents = sumCents(earlierPaymentsOf(source), ({ cents }) => cents);
-  if (paidBeforeCents === 0 && !isCodPaymentMethodName(sale.payment_method)) return 0;
-  const atTheDoorCents = leftOutAtTheDoorCents(source);
-  if (atTheDoorCents !== null) return Math.min(shortCents, atTheDoorCents);
-  return shortCents > wholeCents(sale.total_cents) - paidBeforeCents ? 0 : shortCents;
+  return isCodPaymentMethodName(sale.payment_method)
+    ? Math.min(shortCents, leftOutAtTheDoorCents(source) ?? shortCents)
+    : 0;
 }
 
 export interface SoldRow extends SaleRow {
@@ -74,13 +51,4 @@ export function unpaidTaxCentsOf(sale: TaxedRow, unpaidCents = unpaidShortSupply
       ? (missingTaxCents / taxCents) * (unpaidCents / shortSupplyCentsOf(sale))
       : unpaidCents / wholeCents(sale.total_cents);
   return signedCents(wholeCents(sale.tax_cents) * Math.min(1, share));
-}
-
-/** What has reached the outlet for such an order so far. The till's record of its checkout doesn't tell. */
-export function paidInPartsCents(sale: SaleRow, source: unknown): number | undefined {
-  if (earlierPaymentsOf(source).length === 0) return undefined;
-  const askedCents = wholeCents(sale.total_cents) - unpaidShortSupplyCents(sale, source);
-  return wholeCents(
-    Math.min(wholeCents(sale.amount_paid_cents), askedCents) - wholeCents(escrowHeldCentsOf({ ...sale })),
-  );
 }

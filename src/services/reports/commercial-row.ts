@@ -4,7 +4,7 @@ import { saleSourceTenderCents, takenAtTillCents } from '@/lib/reports/sale-rule
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
-import { paidInPartsCents, unpaidShortSupplyCents, unpaidTaxCentsOf } from '@/lib/sales/unpaid-goods';
+import { unpaidShortSupplyCents, unpaidTaxCentsOf } from '@/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
@@ -94,7 +94,6 @@ export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
     lifecycleStatus: row.lifecycle_status ?? '',
     amountPaidCents: signedCents(row.amount_paid_cents),
     checkoutPaidCents:
-      paidInPartsCents(row, source) ??
       saleSourceTenderCents(source, row.payment_method) ??
       originalCheckoutTender(source) ??
       takenAtTillCents(row.total_cents, readRecord(row.checkout_metadata)) ??

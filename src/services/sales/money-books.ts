@@ -1,5 +1,5 @@
 import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
-import { fundedAtSql, hasEarlierPaymentsSql, jsonKeySql, settledCreditSql } from '@/db/sale-sql';
+import { fundedAtSql, jsonKeySql, settledCreditSql } from '@/db/sale-sql';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { paddedUtcWindow, slicesOf } from '@/lib/reports/business-range';
 import { MONEY_LEDGER_TYPES } from '@/lib/reports/money-in/methods';
@@ -68,10 +68,6 @@ const WHEN = {
 const CANCELLED = `cancelled_at BETWEEN ?2 AND ?3 AND +placed_at < ?2
   AND NOT COALESCE(+store_funds_received_at BETWEEN ?2 AND ?3, FALSE)`;
 
-/** Placed before the window, and paid for within it before somebody edited the order. */
-const PAID_BEFORE_EDIT = `${hasEarlierPaymentsSql()} AND placed_at < ?2
-  AND NOT COALESCE(+store_funds_received_at BETWEEN ?2 AND ?3, FALSE) AND NOT COALESCE(+cancelled_at BETWEEN ?2 AND ?3, FALSE)`;
-
 async function readSales(read: Read, [ofSale, ofLegacy]: string[], params: string[], pending: PendingKeys) {
   const sales = await read(`${SALES} AND ${ofSale}`, params);
   const legacy = await read(`${LEGACY_SALES} AND ${ofLegacy}`, params);
@@ -118,10 +114,8 @@ export async function readMoneyBooks(
   const { startIso, endIso } = paddedUtcWindow(dates[0] ?? today, dates.at(-1) ?? today);
   const fundedLater = await readSales(read, WHEN.funded, [storeId, startIso, endIso], pending);
   const cancelledLater = await read(`${SALES} AND ${CANCELLED}`, [storeId, startIso, endIso]);
-  const paidBeforeEdit = await read(`${SALES} AND ${PAID_BEFORE_EDIT}`, [storeId, startIso, endIso]);
 
-  const movedLater = [...cancelledLater, ...paidBeforeEdit].map((row) => mapSale(row, pending));
-  const sales: MoneyInSale[] = [...fundedLater, ...movedLater];
+  const sales: MoneyInSale[] = [...fundedLater, ...cancelledLater.map((row) => mapSale(row, pending))];
   const starts = slicesOf(dates).map(([first = today]) => paddedUtcWindow(first, first).startIso);
   for (const [slice, start] of starts.entries()) {
     await pace?.();

@@ -8,7 +8,6 @@ import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isLegacyPartialPaymentDebit } from '@/lib/sales/sale-charge';
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import type { SaleDetail } from '@/lib/sales/sale-record';
-import type { EarlierPayment } from '@/lib/sales/unpaid-goods';
 import { wordOf } from '@/lib/values/words';
 import type { CommercialPresentation, OrderMoney } from '../commercial-presentation';
 import { dedupeChequeTenderTimelineEvents } from './cheque-steps';
@@ -54,7 +53,6 @@ export interface SaleStoryFacts {
   cancelReason: string | null;
   /** What the checkout took of an order that was edited since. */
   takenBeforeEditCents: number;
-  earlierPayments: readonly EarlierPayment[];
   /** With what it was collected at the door. */
   doorTender: string | null;
   ledgerRows: LedgerRows;
@@ -107,17 +105,7 @@ function promotionSteps({ detail }: SaleStoryFacts): OrderTimelineEvent[] {
 }
 
 function checkoutSteps(facts: SaleStoryFacts, ownRows: LedgerRows, owedCents: number, promotedCents: number) {
-  const { detail, applications, earlierPayments } = facts;
-  if (earlierPayments.length > 0)
-    return earlierPayments.map(({ cents, at, method }, index) => ({
-      ...buildSynthesizedTenderEvent({
-        saleId: detail.id,
-        saleCreatedAt: at,
-        paymentMethod: method,
-        amountCents: cents,
-      }),
-      id: `tender-synth-${detail.id}:${index}`,
-    }));
+  const { detail, applications } = facts;
   const totalCents = detail.totalCents - promotedCents;
   const sale = { ...detail, saleId: detail.id, saleCreatedAt: detail.createdAt, totalCents, ledgerRows: ownRows };
   if (wordOf(detail.paymentMethod) === 'cheque') {
@@ -193,13 +181,12 @@ function buildSteps(facts: SaleStoryFacts, commercial: Standing, formatDate: For
   return { steps: dedupeEscrowOverlayTenderSteps(dedupeChequeTenderTimelineEvents(steps)), ownRows, sharedIds };
 }
 
-/** What somebody without an account pays on delivery leaves only the sale's paid mark. */
+/** Cash on delivery from somebody without an account leaves only the sale's paid mark. */
 function doorstepSteps(
-  { detail, earlierPayments, buyerPaidAt, updatedAt, doorTender: paymentMethod }: SaleStoryFacts,
+  { detail, buyerPaidAt, updatedAt, doorTender: paymentMethod }: SaleStoryFacts,
   amountCents: number,
 ): OrderTimelineEvent[] {
-  const isPaidLater = isCodPaymentMethodName(detail.paymentMethod) || earlierPayments.length > 0;
-  if (amountCents <= 0 || !detail.buyerPaid || !isPaidLater) return [];
+  if (amountCents <= 0 || !detail.buyerPaid || !isCodPaymentMethodName(detail.paymentMethod)) return [];
   const saleCreatedAt = buyerPaidAt ?? updatedAt ?? detail.createdAt;
   return [
     buildSynthesizedTenderEvent({

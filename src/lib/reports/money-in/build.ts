@@ -7,7 +7,7 @@ import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 import { isChequeMethod, isVoided, saleTenderReceivedCents } from '../sale-rules';
 import { ledgerEvents } from './ledger-lines';
-import { heldCents, paymentsApart, refundEvent, tenderCents, tenderEvent } from './sale-lines';
+import { heldCents, refundEvent, tenderCents, tenderEvent } from './sale-lines';
 import {
   METHOD_KEYS,
   type MoneyInCalendar,
@@ -115,20 +115,17 @@ const newTally = (): Tally => ({
 });
 
 function addSale(tally: Tally, sale: MoneyInSale, payments: readonly MoneyInEvent[], view: View): void {
-  const parts = paymentsApart(sale).map((part) => ({ part, cents: tenderCents(part, payments) }));
-  const lifetime = sumCents(parts, ({ cents }) => cents) + totalOf(payments);
+  const cents = tenderCents(sale, payments);
+  const lifetime = cents + totalOf(payments);
   if (lifetime !== 0) tally.lifetimeBySale.set(sale.id, lifetime);
-  const tenders = parts.flatMap(({ part, cents }, at) => {
-    const tender = tenderEvent(part, cents, view);
-    return tender ? { ...tender, id: at === 0 ? tender.id : `${tender.id}:${at}` } : [];
-  });
-  tally.tenders.push(...tenders.filter(view.shows));
+  const tender = tenderEvent(sale, cents, view);
+  if (tender && view.shows(tender)) tally.tenders.push(tender);
   const refund = refundEvent(sale, view);
   if (refund && view.shows(refund)) tally.refunds.push(refund);
 
   const placedOn = view.dateOf(sale.placedAt);
   if (!placedOn || !view.isInPeriod(placedOn)) return;
-  addToDayCloseCheck(tally.check, sale, tenders, view);
+  addToDayCloseCheck(tally.check, sale, tender, view);
   if (!view.isOwn(sale.cashierId)) return;
   tally.placedOn.add(placedOn);
   tally.heldCents += heldCents(sale, totalOf(payments));
@@ -137,17 +134,16 @@ function addSale(tally: Tally, sale: MoneyInSale, payments: readonly MoneyInEven
 function addToDayCloseCheck(
   check: MoneyInDayCloseCheck,
   sale: MoneyInSale,
-  tenders: readonly MoneyInEvent[],
+  tender: MoneyInEvent | null,
   view: View,
 ): void {
   const received = sale.isReturn || isVoided(sale) ? 0 : saleTenderReceivedCents(sale);
-  const tendered = totalOf(tenders);
+  const tendered = tender?.amountCents ?? 0;
   check.receivedCents += received;
   check.adjustmentCents += received - tendered;
   if (isChequeMethod(sale.paymentMethod)) check.chequeAdjustmentCents += received - tendered;
-  const inPeriod = totalOf(tenders.filter(({ businessDate }) => view.isInPeriod(businessDate)));
-  check.saleTimeDatedInPeriodCents += inPeriod;
-  check.fundsDatedOutsidePlacedDayCents += tendered - inPeriod;
+  if (view.isInPeriod(tender?.businessDate ?? null)) check.saleTimeDatedInPeriodCents += tendered;
+  else check.fundsDatedOutsidePlacedDayCents += tendered;
 }
 
 function totalsOf(events: readonly MoneyInEvent[], refunds: readonly MoneyInEvent[]) {

@@ -32,41 +32,6 @@ export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEven
   return tender - Math.min(tender, linked, Math.max(0, tender + linked - dueCents));
 }
 
-/** A walk-in's order that was paid and then edited to more has payments on several days, and counts like several sales. */
-export function paymentsApart(sale: MoneyInSale): MoneyInSale[] {
-  const { earlierPayments, beforeEdit: _, ...known } = sale;
-  if (earlierPayments.length === 0) return [sale];
-  const alone = { ...known, earlierPayments: [], checkoutPaidCents: undefined };
-  const heldOfSaleCents = sale.escrowHeldCents ?? 0;
-  // Only a wallet's money is held, and the first that came first.
-  const isHeld = (method: string) => heldOfSaleCents > 0 && saleMethod(method).method === 'momo';
-  const earlier = earlierPayments.map(({ cents, at, byUserId, method }) => ({
-    ...alone,
-    totalCents: cents,
-    amountPaidCents: cents,
-    shortSupplyCents: 0,
-    paymentMethod: method,
-    source: {},
-    collectedById: byUserId,
-    storeFundsStatus: isHeld(method) ? 'in_escrow' : 'received',
-    escrowHeldCents: isHeld(method) ? cents : 0,
-    storeFundsReceivedAt: at,
-  }));
-  const paidBeforeCents = sumCents(earlierPayments, ({ cents }) => cents);
-  const restCents = wholeCents(Math.min(sale.amountPaidCents, saleDueCents(sale)) - paidBeforeCents);
-  const escrowHeldCents = wholeCents(heldOfSaleCents - sumCents(earlier, (part) => part.escrowHeldCents));
-  const rest = {
-    ...alone,
-    totalCents: restCents,
-    amountPaidCents: restCents,
-    shortSupplyCents: 0,
-    paymentMethod: sale.codCollectedTender ?? sale.paymentMethod,
-    storeFundsStatus: escrowHeldCents > 0 ? 'in_escrow' : sale.storeFundsStatus,
-    escrowHeldCents,
-  };
-  return [...earlier, rest];
-}
-
 export function tenderEvent(sale: MoneyInSale, amountCents: number, calendar: MoneyInCalendar): MoneyInEvent | null {
   // The funds of a sale are dated by its last money. A part payment was there from the checkout on.
   const isPartPayment = amountCents === sale.checkoutPaidCents && amountCents < saleDueCents(sale);

@@ -4,7 +4,7 @@ import { escrowHeldCentsOf } from '@/lib/sales/held-funds';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { cancellationLegs, cashPaidOutCents } from '@/lib/sales/undo/legs';
-import { earlierPaymentsOf, paidInPartsCents, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
+import { unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { filledText, readRecord } from '@/lib/values/server-row';
@@ -67,9 +67,8 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     escrowHeldCents: escrowHeldCentsOf(row),
     lifecycleStatus: wordOf(row.lifecycle_status),
     amountPaidCents: signedCents(row.amount_paid_cents),
-    checkoutPaidCents: paidInPartsCents(row, source) ?? saleSourceTenderCents(source, paymentMethod) ?? atCheckout,
+    checkoutPaidCents: saleSourceTenderCents(source, paymentMethod) ?? atCheckout,
     beforeEdit: beforeEditOf(source),
-    earlierPayments: earlierPaymentsOf(source),
     creditAppliedCents: creditWithSettled(source, row.settled_credit_cents),
     shortSupplyCents: unpaidShortSupplyCents(row, source),
     totalCents,

@@ -1,4 +1,3 @@
-import type { EarlierPayment } from '@/lib/sales/unpaid-goods';
 import type { TenderedSale } from '../sale-rules';
 
 export const METHOD_KEYS = ['cash', 'momo', 'card', 'cheque'] as const;
@@ -25,8 +24,6 @@ export interface MoneyInSale extends TenderedSale {
   customerName: string | null;
   /** Of an order that was edited: what it cost at its checkout, and what was paid there. */
   beforeEdit?: { totalCents: number; paidCents: number };
-  /** Of a walk-in's order that was edited: what was paid before. Without an account, only the sale tells of the rest. */
-  earlierPayments: readonly EarlierPayment[];
   /** What is held of it, where the server says so. */
   escrowHeldCents?: number;
   lifecycleStatus: string;

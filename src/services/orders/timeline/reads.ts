@@ -8,7 +8,6 @@ import type { FulfillmentMilestone, LedgerTimelineRow } from '@/lib/orders/timel
 import { foldQueueRows, type QueueStateRow } from '@/lib/orders/timeline/sync-states';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { parseTransactionMetadata } from '@/lib/sales/transaction-metadata';
-import { earlierPaymentsOf } from '@/lib/sales/unpaid-goods';
 import { readRecord } from '@/lib/values/server-row';
 import { trimmedText } from '@/lib/values/words';
 
@@ -90,7 +89,6 @@ export async function loadSaleStamps(saleId: string) {
     fulfillmentBatchCode: trimmedText(source?.fulfillment_batch_code),
     deliveredAt: row?.deliveredAt ?? parseTransactionMetadata(till).deliveredAt ?? trimmedText(source?.delivered_at),
     takenBeforeEditCents: signedCents(readRecord(source?.before_edit)?.paid_cents),
-    earlierPayments: earlierPaymentsOf(source),
     doorTender: codCollectedTenderFromSource(source) ?? codCollectedTenderFromSource(till),
     buyerConfirmedAt: row?.buyerConfirmedAt,
     cancelUndo: readRecord(source?.undo),

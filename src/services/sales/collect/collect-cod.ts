@@ -3,7 +3,7 @@ import { codCollectCreditIdForSale } from '@/lib/ids/stable-ids';
 import type { CodCollectedTender } from '@/lib/orders/cod-tender';
 import { wholeCents } from '@/lib/sales/cents';
 import { COD_BALANCE_CHANGED_MESSAGE, COD_COLLECTED_NOTE } from '@/lib/sales/cod';
-import { isOnAccountPaymentMethod, saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
+import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { isSaleMarkedPaid } from '@/lib/sales/sale-due';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables';
@@ -60,8 +60,7 @@ export async function collectCodAndMarkPaidLocally(write: LocalWrite, saleId: st
       )
     : null;
   if (!isSaleMarkedPaid(row)) {
-    // Of an order that was paid at the till and edited to more, this is the rest. A provider's sale keeps its tender.
-    const codTender = saleNeedsCashMethodSwitch(row.payment_method) ? undefined : tender;
+    const codTender = isCodPaymentMethodName(row.payment_method) ? tender : undefined;
     await markSalePaymentReceivedLocally(write, saleId, {
       notes: collection.markNotes,
       codTender,

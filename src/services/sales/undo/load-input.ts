@@ -177,23 +177,17 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const ledgers = await readSaleLedgers(db, [id]);
   const isOnAccount = ledgers.get(id)?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row)) ?? false;
   const creditCents = Math.max(detail.creditAppliedCents, ledgers.get(id)?.creditSettledCents ?? 0);
-  const restCents = wholeCents(totalCents - amountPaidCents - creditCents);
   const missingCents = Math.min(totalCents, detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents);
-  // An order whose rest was taken at the door reads as paid whole, also where some of it was missing by then.
-  const neverPaidCents = Math.max(restCents, detail.unpaidShortSupplyCents);
-  // A walk-in paid for two tins, ordered a third, and got one: the others are refunded, of which one was never paid.
-  const paidForMissing = isWalkIn && missingCents > neverPaidCents;
-  // An order that stands on nobody's account owes its money by itself: paid at the door, or by a walk-in and then edited.
   const isCod = isCodPaymentMethodName(paymentMethod);
+  // An order that stands on nobody's account owes its money by itself.
   const owesByItself = (isWalkIn || isCod) && !isOnAccount;
-  const ownDebtCents = paidForMissing ? restCents : paymentFollowUpDueCents(detail, ledgers);
   const debtCents = owesByItself
-    ? wholeCents(ownDebtCents - earlier.offDebtCents)
+    ? wholeCents(paymentFollowUpDueCents(detail, ledgers) - earlier.offDebtCents)
     : sumCents(debts, (line) => (line.saleId === id ? line.remainingCents : 0));
   // Only what was never asked for. Goods that were paid or charged stay so after a short pick, and are undone with the rest.
-  const neverAskedCents = isCod ? detail.unpaidShortSupplyCents : Math.min(missingCents, neverPaidCents);
+  const neverPaidCents = isCod ? detail.unpaidShortSupplyCents : wholeCents(totalCents - amountPaidCents - creditCents);
   const offAccountCents = isCod ? missingCents : 0;
-  const shortSupplyCents = isOnAccount ? offAccountCents : paidForMissing ? 0 : neverAskedCents;
+  const shortSupplyCents = isOnAccount ? offAccountCents : Math.min(missingCents, neverPaidCents);
   // The sale itself hears of a payment on its account from the server alone.
   const paidCents = wholeCents(totalCents - shortSupplyCents - debtCents - earlier.offDebtCents - creditCents);
 
