@@ -1294,6 +1294,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'NPK 15-15-15 50kg bag: piece 480, cost 430, 31 in stock',
     ],
   ],
+  [
+    '144-costs-of-both.csv',
+    { answers: { costUnit: 'outer' } },
+    [
+      'Tonic: is 110.00 the cost of a piece or of a carton of 24?',
+      'Tonic: carton of 24 132, piece 6, cost 4.58',
+      'Seltzer waits: Say which unit the cost is for.',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -374,7 +374,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   }
   const told = asRead(packed, said);
   for (const unit of unnamedUnits(told)) reader.unnamed[unit] ??= told;
-  const answered = withAmountUnits(told, options, undefined, reader.unnamed.priceUnit);
+  const answered = withAmountUnits(told, options, undefined, reader.unnamed);
   for (const unit of unnamedUnits(answered)) reader.unnamed[unit] ??= answered;
   return answered;
 }

@@ -120,23 +120,26 @@ export function withAmountUnits(
   row: BulkProductRow,
   answers: AmountUnits,
   question?: string,
-  example?: BulkProductRow,
+  examples: Partial<Record<keyof AmountUnits, BulkProductRow>> = {},
 ): BulkProductRow {
   if (row.publishedProductId) return row;
   const open = unnamedUnits(row);
+  const { costUnit } = answers;
+  const costUnitOf = (one: BulkProductRow) =>
+    costUnit && examples.costUnit && !isLike('cost', one, examples.costUnit, costUnit) ? undefined : costUnit;
   return (['costUnit', 'priceUnit', 'stockUnit'] as const).reduce((now, unit) => {
-    const given = answers[unit];
+    const given = unit === 'costUnit' ? costUnitOf(row) : answers[unit];
     if (!given) return now;
     const answered = (of: PackUnit) =>
       withAnswer(now, KIND_OF[unit], of, { by: question, isOpen: open.includes(unit) });
-    if (unit === 'stockUnit') return answered(given);
-    const isFar = example && !isLike(KIND_OF[unit], row, example, given);
-    if (unit === 'costUnit') return isFar ? now : answered(given);
+    if (unit !== 'priceUnit') return answered(given);
+    const example = examples.priceUnit;
+    const isFar = example && !isLike('price', row, example, given);
     const byCost = priceUnitByCost(now);
     // Where the example has a cost against the answer, the costs of the list are for another unit than it seemed.
-    const isCostWrong = example && (priceUnitByCost(example, answers.costUnit) ?? given) !== given;
+    const isCostWrong = example && (priceUnitByCost(example, costUnitOf(example)) ?? given) !== given;
     if (isFar && (isCostWrong || !byCost || byCost === given)) return now;
-    if (isCostWrong && byCost !== given) return withListedCost(answered(given), answers.costUnit ?? '');
+    if (isCostWrong && byCost !== given) return withListedCost(answered(given), costUnitOf(row) ?? '');
     return answered(byCost ?? given);
   }, row);
 }

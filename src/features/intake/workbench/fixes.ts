@@ -232,7 +232,7 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
       let settled = 0;
       draft.setRows((rows) =>
         rows.map((row) => {
-          const next = withAmountUnits(row, { [unit]: answer }, question.id, question.example);
+          const next = withAmountUnits(row, { [unit]: answer }, question.id, { [unit]: question.example });
           if (next === row) return row;
           settled += 1;
           const { priceUnit } = answered;
