@@ -1295,6 +1295,19 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ],
   ],
   [
+    '142-same-unit-and-price.txt',
+    {},
+    [
+      'Milk: carton 240',
+      'Malt: carton 120',
+      'Cola: carton 120',
+      'Tonic: carton 120',
+      'Soap: piece 5',
+      'Left out: DRINKS',
+    ],
+  ],
+  ['143-same-unit.csv', {}, ['Milk, tinned: carton 240', 'Malt: carton 120', 'Soap: piece 5']],
+  [
     '144-costs-of-both.csv',
     { answers: { costUnit: 'outer' } },
     [

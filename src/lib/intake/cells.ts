@@ -35,9 +35,21 @@ export function splitDelimitedLine(line: string, delimiter: string): string[] {
 
 const WHOLE_CELLS = /^(?:(?:"(?:[^"]|"")*"|[^",;\t|][^,;\t|]*|)(?:[,;\t|]|$))*$/;
 const OPEN_CELL = /(?:^|[,;\t|])"(?![,;\t|])(?:[^"]|"")*$/;
-/** A cell that says "the same as above". */
-const DITTO = /(?<=^|\t)"(?=\t)/g;
+/** A cell that says "the same as above", as it is pasted. A file has it as `""""`. */
+const DITTO = /(?<=^|\t)"(?=\t|$)/g;
 const MOST_LINES_IN_CELL = 12;
+
+/** A cell as it stands in a line. */
+export const quotedCell = (cell: string) => (/["\t;|,]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
+
+function withCellsAbove(line: string, lines: readonly string[]): string {
+  const [delimiter] = /[,;\t|](?="""")|(?<="""")[,;\t|]/.exec(line) ?? [];
+  if (!delimiter) return line;
+  // No title and no headings between the products.
+  const upper = splitDelimitedLine(lines.findLast((above) => /\d/.test(above)) ?? '', delimiter);
+  const cells = splitDelimitedLine(line, delimiter).map((cell, at) => (cell === '"' ? (upper[at] ?? '') : cell));
+  return cells.map(quotedCell).join(delimiter);
+}
 
 /**
  * Spreadsheets write a cell of several lines in quotes, which makes one line of the list several. They are joined only
@@ -46,7 +58,7 @@ const MOST_LINES_IN_CELL = 12;
 export function joinWrappedCells(lines: readonly string[]): string[] {
   const joined: string[] = [];
   for (let at = 0; at < lines.length; at += 1) {
-    let line = (lines[at] ?? '').replace(DITTO, '');
+    let line = (lines[at] ?? '').replace(DITTO, '""""');
     if (OPEN_CELL.test(line) && !WHOLE_CELLS.test(line)) {
       let whole = line;
       for (let next = at + 1; next < lines.length && next <= at + MOST_LINES_IN_CELL; next += 1) {
@@ -57,7 +69,7 @@ export function joinWrappedCells(lines: readonly string[]): string[] {
         break;
       }
     }
-    joined.push(line);
+    joined.push(withCellsAbove(line, joined));
   }
   return joined;
 }

@@ -3,6 +3,7 @@ import {
   isSepDirective,
   normalizeHeader,
   parseNumericCell,
+  quotedCell,
   splitDelimitedLine,
   unwrapExcelCell,
 } from './cells';
@@ -230,9 +231,8 @@ export function stackBlocks(lines: readonly string[]): readonly string[] {
       const headers = splitDelimitedLine(line, delimiter).map(normalizeHeader);
       const width = blockWidth(headers);
       if (!width) continue;
-      const quoted = (cell: string) => (/["\t;|,]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
       const blocks = lines.slice(index).map((each) => {
-        const cells = splitDelimitedLine(each, delimiter).map(quoted);
+        const cells = splitDelimitedLine(each, delimiter).map(quotedCell);
         return headers.flatMap((_, at) => (at % width ? [] : [cells.slice(at, at + width).join(delimiter)]));
       });
       const stacked = (blocks[0] ?? []).flatMap((_, block) => blocks.slice(1).map((each) => each[block] ?? ''));
