@@ -336,14 +336,26 @@ function bestHeading(lines: readonly string[]): Heading | null {
 const shapeOf = ({ positions, units }: BulkCsvLayout) =>
   JSON.stringify([{ ...positions, name: 0 }, units.filter(Boolean)]);
 
-/** The headings of a second list further down, or of one above, whose columns are others: "SOAPS, PRICE" may follow "DRINKS, PRICE". */
+/**
+ * The headings of a second list further down, or of one above, whose columns are others: "SOAPS, PRICE" may follow "DRINKS,
+ * PRICE". Where they don't say what the amounts are, the same ones over the same goods are a second list too: prices, then a count.
+ */
 export function otherHeadings(lines: readonly string[], layout: BulkCsvLayout): string | undefined {
-  const { delimiter, headingLines } = layout;
+  const { delimiter, headingLines, positions } = layout;
   const filled = lines.filter(isData);
+  const isUntold = Math.max(positions.price, positions.unit_price, positions.quantity) < 0;
+  const goods = filled.map((line) =>
+    isUntold && hasAmounts(line, delimiter) ? splitDelimitedLine(line, delimiter)[positions.name] : undefined,
+  );
   return filled.find((line, at) => {
     if (hasAmounts(line, delimiter) || !hasAmounts(filled[at + 1], delimiter)) return false;
+    if (headingLines.includes(normalizeHeader(line))) {
+      const above = new Set(goods.slice(0, at));
+      return goods.slice(at).some((name) => name && above.has(name));
+    }
     const { headers } = headingsOf(filled, at, delimiter);
-    if (recognizedScore(headers).score <= 10 || headingLines.includes(normalizeHeader(line))) return false;
+    const { score } = recognizedScore(headers);
+    if (score < 10 || (score === 10 && !standsOverAmounts(filled, at, delimiter))) return false;
     return shapeOf(layoutFromHeaderRow(filled, at, delimiter, byHeading(headers), false)) !== shapeOf(layout);
   });
 }
