@@ -24,6 +24,8 @@ export interface PressableProps extends Omit<PlatformPressableProps, 'children' 
   ref?: Ref<View>;
   /** The name of a control whose second tap it takes: the "+" that comes where a tile was tapped is the tile's own. */
   follows?: string;
+  /** The name of a control that it takes back: a minus may be pressed as soon as it comes beside the tile's tap. */
+  corrects?: string;
   /** People press it without a look, as the digits of a passcode: it needn't have been there for long. */
   byHeart?: boolean;
 }
@@ -81,13 +83,14 @@ export function Pressable({
   accessibilityState,
   ref,
   follows,
+  corrects,
   byHeart,
   ...props
 }: PressableProps) {
   const { selected, checked, expanded, busy } = accessibilityState ?? {};
   const label = props.accessibilityLabel ?? props['aria-label'];
   const onPress = useFocusKeptWhileBusy(busy, props.onPress);
-  const meant = useMeantPress({ ref, label, follows, byHeart, onPress, onLongPress: props.onLongPress });
+  const meant = useMeantPress({ ref, label, follows, corrects, byHeart, onPress, onLongPress: props.onLongPress });
   const role = props.role ?? props.accessibilityRole;
   const isToggle = role === 'button' && selected !== undefined;
   return (

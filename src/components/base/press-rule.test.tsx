@@ -9,13 +9,19 @@ import { Subject } from './use-meant-press';
 
 const pressed = vi.fn();
 const named = (name: string) => screen.getByRole('button', { name });
-const shown = () => new Promise((resolve) => setTimeout(resolve, 60));
+const shown = (ms = 60) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Of the first press. Whatever another test has pressed was long before. */
+/** Between two tests it is long. */
+let passed = 0;
+const now = performance.now.bind(performance);
+vi.spyOn(performance, 'now').mockImplementation(() => now() + passed);
+
+/** Of the first press. */
 let began = 0;
 beforeEach(() => {
   pressed.mockClear();
-  began = Math.max(began, performance.now()) + 10_000;
+  passed += 20_000;
+  began = performance.now() + 10_000;
 });
 
 type Moment = [ms: number, x?: number];
@@ -38,6 +44,7 @@ interface Shown {
   /** What keeps its key is the same button with another name. */
   key?: string;
   follows?: string;
+  corrects?: string;
   product?: string;
 }
 
@@ -47,12 +54,13 @@ let show: (controls: Shown[]) => void = () => {};
 function Screen({ first, then = {} }: { first: Shown[]; then?: Record<string, Shown[]> }) {
   const [controls, setControls] = useState(first);
   show = setControls;
-  return controls.map(({ name, key = name, follows, product }) => (
+  return controls.map(({ name, key = name, follows, corrects, product }) => (
     <Subject key={key} value={product}>
       <Pressable
         role="button"
         accessibilityLabel={name}
         follows={follows}
+        corrects={corrects}
         onPress={() => {
           pressed(name);
           setControls(then[name] ?? controls);
@@ -113,6 +121,19 @@ it('takes a quick second tap on the plus that has come where a tile was tapped',
   tap('Add Sugar', 0);
   tap('Increase Sugar', 150);
   expect(names()).toEqual(['Add Sugar', 'Increase Sugar']);
+});
+
+it('takes a minus as soon as it has come beside the tap that it takes back, but no second half of that', async () => {
+  const tile = { name: 'Add Sugar' };
+  await open([tile], { 'Add Sugar': [tile, { name: 'Decrease Sugar', corrects: 'Add Sugar' }] });
+  await shown(200);
+  began = performance.now();
+  tap('Add Sugar', 0);
+  await shown();
+  tap('Decrease Sugar', 140);
+  expect(names()).toEqual(['Add Sugar']);
+  tap('Decrease Sugar', 150, 30);
+  expect(names()).toEqual(['Add Sugar', 'Decrease Sugar']);
 });
 
 it('takes no press that began on another product, or on nothing that is still there', async () => {

@@ -24,6 +24,8 @@ export interface Control {
   subject: unknown;
   /** The name of the one in whose place it has come, and whose second tap it takes. */
   follows?: string;
+  /** The name of the one that it takes back: whoever has tapped that one wrongly knows where this one comes. */
+  corrects?: string;
   /** Pressed without a look. */
   byHeart?: boolean;
 }
@@ -65,7 +67,9 @@ export function isMeant(press: Press): boolean {
     const stoodThere = seenAt < before.at && before.control && place;
     if (!stoodThere && isSecondHalf(press)) return false;
   }
-  return control.byHeart || at - seenAt >= READING_MS;
+  const last = before?.control;
+  const isCorrection = last && control.corrects === last.name && control.subject === last.subject;
+  return isCorrection || control.byHeart || at - seenAt >= READING_MS;
 }
 
 export const isSame = (one: Control, next: Control): boolean =>

@@ -61,7 +61,7 @@ function end({ nativeEvent }: PlatformEvent, control: Control): boolean {
 
 type Handler = ((event: GestureResponderEvent) => void) | null | undefined;
 
-interface Pressed extends Pick<Control, 'follows' | 'byHeart'> {
+interface Pressed extends Pick<Control, 'follows' | 'corrects' | 'byHeart'> {
   ref: Ref<View> | undefined;
   label: string | undefined;
   onPress: Handler;
@@ -72,7 +72,7 @@ interface Pressed extends Pick<Control, 'follows' | 'byHeart'> {
 export const withoutFigures = (text: string) => text.replace(/\d+/g, '');
 
 /** Gives a control's properties with which only those presses count that the person can have meant. */
-export function useMeantPress({ ref, label = '', follows, byHeart, onPress, onLongPress }: Pressed) {
+export function useMeantPress({ ref, label = '', follows, corrects, byHeart, onPress, onLongPress }: Pressed) {
   const view = useRef<View>(null);
   useImperativeHandle(ref, () => view.current as View, []);
   const subject = use(Subject);
@@ -89,6 +89,7 @@ export function useMeantPress({ ref, label = '', follows, byHeart, onPress, onLo
     name,
     subject,
     follows: follows && withoutFigures(follows),
+    corrects: corrects && withoutFigures(corrects),
     byHeart,
   });
   const pressOf = (event: PlatformEvent): Press => ({ ...momentOf(event), control: control(), seenAt: seenAt() });

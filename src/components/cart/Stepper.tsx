@@ -19,7 +19,7 @@ interface StepperProps {
   onIncrease?: () => void;
   /** A tap on the figure lets it be typed. */
   onEdit?: () => void;
-  /** The name of the button in whose place the plus stands. */
+  /** The name of the button in whose place the plus stands, and whose tap the minus takes back. */
   follows?: string;
   /** The minus would take the line away. */
   isLastStep?: boolean;
@@ -45,6 +45,7 @@ export function Stepper({
         icon={isLastStep ? 'trash-outline' : 'remove'}
         color={isLastStep ? colors.danger : colors.primary}
         onPress={onDecrease}
+        corrects={follows}
       />
       <Pressable
         role="button"
@@ -68,14 +69,16 @@ interface StepButtonProps {
   color: string;
   onPress?: () => void;
   follows?: string;
+  corrects?: string;
 }
 
-function StepButton({ label, icon, color, onPress, follows }: StepButtonProps) {
+function StepButton({ label, icon, color, onPress, follows, corrects }: StepButtonProps) {
   return (
     <Pressable
       role="button"
       accessibilityLabel={label}
       follows={follows}
+      corrects={corrects}
       disabled={!onPress}
       hitSlop={touchSlop(SIDE)}
       onPress={onPress}
