@@ -22,6 +22,8 @@ async function read(control: Element): Promise<void> {
         for (const node of changed) seen.set(node, performance.now());
       });
     }).observe(document, { subtree: true, childList: true, characterData: true, attributeFilter: ['aria-label'] });
+    // Another page comes a moment after its address.
+    navigation.addEventListener('currententrychange', () => seen.set(document, performance.now() + 150));
     const notePress = () => {
       pressedAt = performance.now();
     };
