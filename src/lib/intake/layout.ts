@@ -303,8 +303,16 @@ interface Heading {
   rank: number;
 }
 
-const hasAmounts = (line = '', delimiter: string) =>
-  splitDelimitedLine(line, delimiter).some((cell) => parseNumericCell(unitInAmount(cell)?.amount ?? cell) !== null);
+const PLAIN_FIGURE = /^\d+(\.\d+)?$/;
+
+function hasAmounts(line = '', delimiter: string): boolean {
+  const cells = splitDelimitedLine(line, delimiter);
+  // Asked of each of 5,000 lines: a plain figure anywhere spares reading the names before it.
+  return (
+    cells.some((cell) => PLAIN_FIGURE.test(cell)) ||
+    cells.some((cell) => parseNumericCell(unitInAmount(cell)?.amount ?? cell) !== null)
+  );
+}
 
 /** Words in each cell, right above a line of as many that holds amounts. */
 function standsOverAmounts(lines: readonly string[], index: number, delimiter: string): boolean {
