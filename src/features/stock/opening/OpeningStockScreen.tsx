@@ -23,6 +23,7 @@ import {
   uomSummary,
 } from '@/lib/stock/workspace';
 import { countOf } from '@/lib/text/count';
+import { groupBy } from '@/lib/values/group-by';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import {
@@ -84,8 +85,8 @@ function Opening() {
 
   const eligibleFor = (productId: string) => eligibleOpeningPlaces(productId, openingPlaces, balances, records);
   const expanded = isWhole ? list.find(({ id }) => id === expandedId) : undefined;
-  const linesOf = (product: StockloomProduct) =>
-    openingDraftLines(product, eligibleFor(product.id), drafts[product.id], `init-${product.id}`);
+  const linesOf = (product: StockloomProduct, drafted = drafts[product.id]) =>
+    openingDraftLines(product, eligibleFor(product.id), drafted, `init-${product.id}`);
   // Also those that a search hides, and those of a place that has taken stock since: saving them says so.
   const typed = Object.entries(drafts).flatMap(([id, drafted]) => {
     const product = productsById.get(id);
@@ -106,13 +107,19 @@ function Opening() {
 
   const save = async () => {
     for (const { product, lines } of typed) {
-      const result = await saveOpening({ productId: product.id, lines });
-      if (!result.ok) {
-        // What no place takes any more would hold up the others at each further save, once it was told.
-        if (result.reason !== OPENING_OFFLINE_REASON) setDrafts((now) => ({ ...now, [product.id]: linesOf(product) }));
-        setQuery(product.name);
-        setExpandedId(product.id);
-        return showErrorToast(`${product.name}: ${result.reason}`);
+      // What the Floor has taken isn't sent again when the warehouse can't be reached.
+      for (const [placeId, ofPlace] of groupBy(lines, (line) => line.placeId)) {
+        const result = await saveOpening({ productId: product.id, lines: ofPlace });
+        if (!result.ok) {
+          // What no place takes any more would hold up the others at each further save, once it was told.
+          if (result.reason !== OPENING_OFFLINE_REASON)
+            setDrafts((now) => ({ ...now, [product.id]: linesOf(product, now[product.id]) }));
+          setQuery(product.name);
+          setExpandedId(product.id);
+          return showErrorToast(`${product.name}: ${result.reason}`);
+        }
+        const isLeft = (line: OpeningDraftLine) => line.placeId !== placeId;
+        setDrafts((now) => ({ ...now, [product.id]: (now[product.id] ?? []).filter(isLeft) }));
       }
       setDrafts(({ [product.id]: _, ...others }) => others);
       // The next one may be open by now.
