@@ -346,13 +346,14 @@ it('records an opening once, however many saves overlap', async () => {
   const snapshot = await loadSnapshot(manager);
   const open = (placeId: string) =>
     saveOpening(manager, snapshot, { productId, lines: [{ placeId, uomId: boxId, qty: 2 }] });
-  const [first, second, bulk] = await Promise.all([
+  const [first, second, onFloor, bulk] = await Promise.all([
     open(WAREHOUSE_ID),
     open(WAREHOUSE_ID),
+    open(floorId),
     saveBulkOpening(manager, snapshot, [{ productId, qtyByPlace: { [WAREHOUSE_ID]: 7 } }]),
   ]);
   expect(second).toBe(first);
   expect(bulk).toMatchObject({ reason: expect.stringContaining('Depot already has stock') });
-  expect(await open(floorId)).toMatchObject({ ok: false });
+  expect(onFloor).toMatchObject({ reason: expect.stringContaining('Floor already has stock') });
   expect(held()).toEqual([24, 24]);
 });

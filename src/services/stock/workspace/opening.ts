@@ -53,7 +53,8 @@ export async function saveOpening(
 ): Promise<LiveCommandResult> {
   const lines = (await refuseOpening(context)) ?? prepareOpeningLines(snapshot, input);
   if (!Array.isArray(lines)) return lines;
-  const key = `${context.storeId}:${input.productId}`;
+  // Only the same lines are the same save: of another place, or another quantity, nothing would be written.
+  const key = JSON.stringify([context.storeId, lines]);
   const saving =
     beingSaved.get(key) ?? applyOpeningLines(context, snapshot, lines).finally(() => beingSaved.delete(key));
   beingSaved.set(key, saving);
