@@ -60,7 +60,7 @@ export async function recordCreditTransaction(
 
   const payload = { ...row, cheque_details: options.chequeDetails ?? null };
   await write.enqueue({ entityType: 'credit_transactions', entityId: row.id, operation: 'create', payload });
-  if (!options.skipCustomerSync) await queueCustomerBalance(write, customerId);
+  await (options.skipCustomerSync ? queueBuyerLeftHere : queueCustomerBalance)(write, customerId);
   write.touch(['customers', 'credit_transactions']);
   return { ...row, updated_at: null, deleted_at: null };
 }
