@@ -26,7 +26,11 @@ it('ends no running day or visit for a look at the roster where the rep’s phon
   await phone(storeId, async () => {
     await startDutySession(me);
     await beginVisit({ ...me, customerId });
-    await runSyncCycle('manual');
+    // Whoever manages the reps may be one, and look on this phone: before the day has been sent, and after.
+    for (let looks = 0; looks < 2; looks += 1) {
+      await inferForgottenDutyForStore(storeId);
+      await runSyncCycle('manual');
+    }
   });
   vi.useRealTimers();
   const office = await openDevice(server, 'office', owner, [storeId]);

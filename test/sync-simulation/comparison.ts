@@ -340,7 +340,6 @@ const OWN_COLUMNS = new Set([
   'transactions.created_at',
   'sales.created_at',
   'sale_items.created_at',
-  'agent_duty_sessions.created_at',
   // What an order gets of a line stands in `fulfilled_selected_quantity` of the sale's; the rest follows from it.
   'sale_items.unavailable_selected_quantity',
   'transaction_items.fulfilled_selected_quantity',

@@ -226,7 +226,7 @@ export async function inferForgottenDutyForStore(storeId: string): Promise<numbe
   const open = await withLocalDb((db) =>
     db.getAllAsync<{ id: string; begunAt: string }>(
       `SELECT agent_user_id AS id, MAX(created_at) AS begunAt FROM agent_duty_sessions
-       WHERE store_id = ? AND status = 'open' AND deleted_at IS NULL GROUP BY agent_user_id`,
+       WHERE store_id = ? AND status = 'open' AND deleted_at IS NULL GROUP BY agent_user_id HAVING MIN(synced) = 1`,
       [storeId],
     ),
   );

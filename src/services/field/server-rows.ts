@@ -24,7 +24,8 @@ const SYNCED: MappingOptions = { fixed: { synced: 1 } };
 
 const MAPPINGS: Readonly<Record<FieldTable, RowMapping>> = {
   customer_service_covers: mapField('customer_service_covers', SYNCED),
-  agent_duty_sessions: mapField('agent_duty_sessions', SYNCED),
+  // When a day began its own phone knows only by its own clock, which may have another date.
+  agent_duty_sessions: mapField('agent_duty_sessions', { ...SYNCED, skipOnUpdate: [] }),
   agent_visits: mapField('agent_visits', {
     ...SYNCED,
     filledColumns: ['merchant_id', 'status', 'ended_at', 'notes', 'unproductive_reason', 'version', 'deleted_at'],
