@@ -241,7 +241,8 @@ export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
 export function openFromBefore(store: Store, { customer_id, store_id }: Row, exceptId: unknown): number {
   const unplaced = store
     .having('credit_transactions', 'customer_id', customer_id)
-    .filter((row) => isPayment(row) && !paidSaleIdOf(row))
+    // A cheque counts once it has cleared, and then pays by its shares alone, also one that was taken for a sale.
+    .filter((row) => row.type === 'cheque' || (isPayment(row) && !paidSaleIdOf(row)))
     .map((row) =>
       Math.max(0, 0 - balanceEffect(row) - sum(sharesOf(store, row).filter((share) => share.id !== exceptId))),
     );

@@ -286,6 +286,16 @@ describe('a cheque', () => {
     );
   });
 
+  it('pays what was owed from before any sale too, and no part of it becomes credit at the server', async () => {
+    postOnServer({ type: 'adjustment', amount_cents: 500, notes: 'Opening balance', created_at: day(1) });
+    await sync();
+    const { id } = await takeCheque(1400);
+    await move(id, 'deposited');
+    await move(id, 'cleared');
+    await expectAccount(700, [[C, 700]]);
+    expect(await sharesOf(id)).toContainEqual([EARLIER, 500, 'applied']);
+  });
+
   it('skips an older delivery when it is taken and cleared offline, and cannot be aimed at one', async () => {
     const aimed = {
       ...payer,
