@@ -187,11 +187,15 @@ function figuresOf(store: Store, count: Row, money?: MoneyInResult) {
     by === sellerId && (at > after ? at <= until : count.include_older_cash === true && isUncovered(at));
   const taken = sellerCashCents(money ?? moneyOf(store, storeId, isCounted), sellerId, (at) => isCounted(sellerId, at));
   const expected = Number(count.cash_expected_cents);
-  const countedThere = sumCents(besides(store, count), (other) => Number(other.cash_expected_cents));
+  const others = besides(store, count);
+  const countedThere = sumCents(others, (other) => Number(other.cash_expected_cents));
   const missed = Math.max(0, taken - expected - countedThere);
+  // A device that knew of the other's sales but not of its count asks for the same cash again.
+  const isLast = others.every((other) => periodOf(other).until <= until);
+  const askedTwice = isLast ? Math.max(0, Math.min(countedThere, expected, expected + countedThere - taken)) : 0;
   return {
-    server_expected_cents: Math.min(taken, expected + missed),
-    cash_variance_cents: Number(count.cash_counted_cents) - expected - missed,
+    server_expected_cents: Math.min(taken, expected + missed - askedTwice),
+    cash_variance_cents: Number(count.cash_counted_cents) - expected - missed + askedTwice,
   };
 }
 

@@ -122,6 +122,24 @@ it('matches when each of two devices counted its own cash without hearing of the
   ]);
 });
 
+it('asks a seller once for cash that they counted on another device, when this one knew of its sales only', async () => {
+  const count = { id: newId(), period_start: new Date(Date.now() - 3_600_000).toISOString() };
+  await sell(cocoaFor(4200, 'cash'));
+  await runSyncCycle('manual');
+  const counter = await signIn(server(), cashier);
+  const said = { ...count, period_end: nowIso(), cash_counted_cents: 4200, cash_expected_cents: 4200 };
+  await counter.post(`/stores/${storeId}/cash-ups`, said);
+  goOffline();
+  await sell(cocoaFor(2100, 'cash'));
+  await createCashCounter()({ storeId, countedCents: 2000 });
+  goOnline(server().url);
+  await runSyncCycle('manual');
+  expect(serversCounts().map((one) => [one.server_expected_cents, one.cash_variance_cents])).toEqual([
+    [4200, 0],
+    [2100, -100],
+  ]);
+});
+
 it('expects the cash of a sale that the answering server lacks, and lets no cashier change the count', async () => {
   await sell(cocoaFor(9000, 'cash'));
   expect(await mine()).toMatchObject({ cashExpectedCents: 9000, isFromDevice: true });
