@@ -190,9 +190,12 @@ function figuresOf(store: Store, count: Row, money?: MoneyInResult) {
   const others = besides(store, count);
   const countedThere = sumCents(others, (other) => Number(other.cash_expected_cents));
   const missed = Math.max(0, taken - expected - countedThere);
-  // A device that knew of the other's sales but not of its count asks for the same cash again.
-  const isLast = others.every((other) => periodOf(other).until <= until);
-  const askedTwice = isLast ? Math.max(0, Math.min(countedThere, expected, expected + countedThere - taken)) : 0;
+  // A device that knew of the other's sales but not of its count asks for the same cash again. A count that also covers other
+  // times has cash that isn't asked for here, and would hide a shortage.
+  const isWithin = (other: Row) =>
+    !other.include_older_cash && periodOf(other).after >= after && periodOf(other).until <= until;
+  const repeated = Math.max(0, Math.min(countedThere, expected, expected + countedThere - taken));
+  const askedTwice = others.every(isWithin) ? repeated : 0;
   return {
     server_expected_cents: Math.min(taken, expected + missed - askedTwice),
     cash_variance_cents: Number(count.cash_counted_cents) - expected - missed + askedTwice,

@@ -123,7 +123,7 @@ it('matches when each of two devices counted its own cash without hearing of the
 });
 
 it('asks a seller once for cash that they counted on another device, when this one knew of its sales only', async () => {
-  const count = { id: newId(), period_start: new Date(Date.now() - 3_600_000).toISOString() };
+  const count = { id: newId(), period_start: (await mine()).periodStart };
   await sell(cocoaFor(4200, 'cash'));
   await runSyncCycle('manual');
   const counter = await signIn(server(), cashier);
@@ -138,6 +138,29 @@ it('asks a seller once for cash that they counted on another device, when this o
     [4200, 0],
     [2100, -100],
   ]);
+});
+
+it('hides no shortage behind cash that another device counted for the whole day', async () => {
+  const at = (hoursAgo: number) => Date.now() - hoursAgo * 3_600_000;
+  for (const [cents, hoursAgo] of [
+    [4200, 3],
+    [2100, 1],
+  ] as const) {
+    vi.useFakeTimers({ toFake: ['Date'], now: at(hoursAgo) });
+    await sell(cocoaFor(cents, 'cash')).finally(() => vi.useRealTimers());
+  }
+  await runSyncCycle('manual');
+  const counter = await signIn(server(), cashier);
+  for (const [from, until, cash_expected_cents, cash_counted_cents] of [
+    [4, 2, 0, 0],
+    [2, 0, 2100, 100],
+    [4, 0.5, 4200, 4200],
+  ] as const) {
+    const [period_start, period_end] = [from, until].map((hoursAgo) => new Date(at(hoursAgo)).toISOString());
+    const count = { id: newId(), period_start, period_end, cash_expected_cents, cash_counted_cents };
+    await counter.post(`/stores/${storeId}/cash-ups`, count);
+  }
+  expect(serversCounts().map((count) => count.cash_variance_cents)).toEqual([0, -2000, 0]);
 });
 
 it('expects the cash of a sale that the answering server lacks, and lets no cashier change the count', async () => {
