@@ -350,6 +350,19 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(await readSale(id)).toMatchObject({ buyer_payment_status: 'partially_paid', amount_paid_cents: 500 });
   });
 
+  it('owe an order that was handed over, though two others had paid back what was taken at the door', async () => {
+    const id = await book('cod');
+    const order = { storeId, actorId: cashier.id, saleId: id, isPos: true };
+    await collectCodPayment({ ...order, tender: 'cash' });
+    await sync();
+    const shown = await inTurn(
+      () => cancel(id),
+      () => markOrderDelivered(order),
+      () => cancel(id),
+    );
+    expect(shown).toEqual({ balance: 4000, cocoa: 22, unsent: [] });
+  });
+
   it('ask for no more than is owed when both took money for what the customer owed from before', async () => {
     server().store.change({}, (write) => write.put('customers', { id: customerId, credit_balance_cents: 1000 }));
     await book('on_account');

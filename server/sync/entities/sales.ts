@@ -1,4 +1,4 @@
-import { isAtOrPast, parseStage } from '../../../src/lib/orders/fulfillment-stages';
+import { isAtOrPast } from '../../../src/lib/orders/fulfillment-stages';
 import { readCurrentStage } from '../../../src/lib/orders/stage-change';
 import { voidUndoId } from '../../../src/lib/sales/void-rules';
 import { may } from '../../auth/roles';
@@ -36,7 +36,7 @@ import { withKnownCustomer } from './customers';
 import { assigneeOf, handover, withKnownAssignee, withKnownMoney } from './sale-account';
 import { linesOf, movementsOf } from './sale-goods';
 import { lineProgressIn } from './sale-records';
-import { checkReturn, refuseAgain, rememberRefusal } from './undo';
+import { checkReturn, isHandedOverSince, refuseAgain, rememberRefusal } from './undo';
 
 /** A till sale with its lines and stock movements; also a return, which is a sale below zero. */
 const transactions: Entity = {
@@ -263,7 +263,8 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   };
   // The till that voids hadn't heard of the return yet: goods and money would come back twice.
   if (hasGoodsBack(store, sale)) throw refuse('Goods of this sale have been returned, so it can no longer be voided.');
-  if (isHandedOverSince(sale, header)) throw refuse('The goods have been handed over meanwhile. This is a return.');
+  if (isHandedOverSince(sale, asInput(header.metadata)))
+    throw refuse('The goods have been handed over meanwhile. This is a return.');
   const movements = movementsOf(linesOf(sale.id, operation, books), { min: 0 }, operation, books);
   // A till that hadn't heard of an edit has given back all that was paid.
   const { before_edit, ...source } = asInput(sale.source);
@@ -294,13 +295,6 @@ function takeUnbooked(header: Row, { author, member, deviceId, queuedAt: at }: O
   if (!may(member, 'payments:process')) throw denied('payments:process');
   const type = tender === 'mobile_money' ? tender : 'payment';
   noteCollection(books.write, sale, { till, cents: Math.round(cents), type, at, by: author.id });
-}
-
-/** The till that voids an order tells how far it took it to be. */
-function isHandedOverSince(sale: Row | undefined, header: Row): boolean {
-  const { fulfillment_status: seen } = asInput(asInput(header.metadata).before_void);
-  const isOrder = typeof seen === 'string' && seen !== 'not_required';
-  return isOrder && parseStage(seen) !== 'delivered' && parseStage(String(sale?.fulfillment_status)) === 'delivered';
 }
 
 /** A till that hasn't heard of a cancel, or of a later stage, takes neither back. */

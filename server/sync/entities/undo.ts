@@ -1,4 +1,5 @@
 import { returnDebtReductionIdForReturn } from '../../../src/lib/ids/stable-ids';
+import { parseStage } from '../../../src/lib/orders/fulfillment-stages';
 import { gateRoleOf } from '../../auth/roles';
 import { isMoreThan } from '../../books/catalog/products';
 import { moveSaleStock, returnedSaleOf } from '../../books/money/sales';
@@ -162,7 +163,8 @@ function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { 
     settleOrder(write, store, String(sale.id));
     return { idempotent_hit: true };
   }
-  if (Number(sale.total_cents) < 0 || hasGoodsBack(store, sale) || isHandedOverAndPaid(sale)) {
+  const isWithCustomer = isHandedOverAndPaid(sale) || isHandedOverSince(sale, payload);
+  if (Number(sale.total_cents) < 0 || hasGoodsBack(store, sale) || isWithCustomer) {
     throw new Refused('INELIGIBLE_SALE', 'The goods are with the customer. This is a return, not a cancel.');
   }
   checkApprover(undo, false, operation, books);
@@ -182,5 +184,12 @@ function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { 
 const isHandedOverAndPaid = (sale: Row): boolean =>
   ['not_required', 'delivered', 'fulfilled'].includes(String(sale.fulfillment_status)) &&
   (sale.payment_method !== 'cod' || sale.buyer_payment_status === 'paid');
+
+/** The till that voids or cancels an order tells how far it took it to be. */
+export function isHandedOverSince({ fulfillment_status: stage }: Row, { before_void }: Input): boolean {
+  const { fulfillment_status: seen } = asInput(before_void);
+  const isOrder = typeof seen === 'string' && seen !== 'not_required';
+  return isOrder && parseStage(seen) !== 'delivered' && parseStage(String(stage)) === 'delivered';
+}
 
 export const UNDO: Record<string, Entity> = { order_cancellations: orderCancellations };

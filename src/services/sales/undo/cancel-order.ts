@@ -30,11 +30,11 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
   const record = {
     undo: undoRecordOf(undoing),
     cancel_store_credit_cents: legCents(choice.money.lines, 'older_debt', 'store_credit'),
+    before_void: await readStageBeforeVoid(write.db, id),
   };
   const account = cancelledAccount(await readLedgerRowsOfSale(write.db, id), choice.money.lines);
   account.chargedCents -= await dropRefusedCharges(write, id);
-  const before_void = await readStageBeforeVoid(write.db, id);
-  await markCancelled(write, id, { at, reason, record: { ...record, before_void } });
+  await markCancelled(write, id, { at, reason, record });
   await closeRefunds(write, id, at);
   await write.enqueue({
     entityType: 'order_cancellations',
