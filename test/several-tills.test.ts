@@ -212,8 +212,8 @@ describe('two tills that decide about one order without hearing of each other', 
       shown.push(await at(read));
       moves.push(await at(() => readRows('SELECT id, quantity_change FROM inventory_adjustments ORDER BY id')));
     }
-    expect(shown[1]).toEqual(shown[0]);
-    expect(moves[1]).toEqual(moves[0]);
+    expect(shown).toEqual(tills.map(() => shown[0]));
+    expect(moves).toEqual(tills.map(() => moves[0]));
     expect(shown[0]?.balance).toBe(server().store.get('customers', customerId)?.credit_balance_cents);
     return shown[0];
   }

@@ -163,9 +163,12 @@ function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { 
     settleOrder(write, store, String(sale.id));
     return { idempotent_hit: true };
   }
-  const isWithCustomer = isHandedOverAndPaid(sale) || isHandedOverSince(sale, payload);
-  if (Number(sale.total_cents) < 0 || hasGoodsBack(store, sale) || isWithCustomer) {
+  if (Number(sale.total_cents) < 0 || hasGoodsBack(store, sale) || isHandedOverAndPaid(sale)) {
     throw new Refused('INELIGIBLE_SALE', 'The goods are with the customer. This is a return, not a cancel.');
+  }
+  // Unpaid on delivery, it can be no return.
+  if (isHandedOverSince(sale, payload)) {
+    throw new Refused('INELIGIBLE_SALE', 'It was handed over meanwhile. If the goods are back, cancel it again.');
   }
   checkApprover(undo, false, operation, books);
   const movements = movementsOf(linesOf(sale.id, operation, books), { min: 0 }, operation, books);
