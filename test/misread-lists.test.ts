@@ -83,8 +83,8 @@ test('refuses a count of the same goods below the headings that their prices hav
 });
 
 test('goes on where the same columns are headed by the next kind of goods', async () => {
-  const ready = await readyUnasked(['DRINKS;PRICE;QTY', 'Malt;5;30', 'SOAPS;PRICE;QTY', 'Key soap;4;20']);
-  expect(ready).toEqual(['Malt: piece 5, 30 in stock', 'Key soap: piece 4, 20 in stock']);
+  const ready = await readyUnasked(['SHOES;PRICE;QTY', 'Boot;120;3', 'BAGS;PRICE;QTY', 'Handbag;90;2']);
+  expect(ready).toEqual(['Boot: piece 120, 3 in stock', 'Handbag: piece 90, 2 in stock']);
 });
 
 test('takes no product that is finished for the headings of those below it', () => {

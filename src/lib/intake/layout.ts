@@ -340,8 +340,9 @@ function bestHeading(lines: readonly string[]): Heading | null {
   return best;
 }
 
+/** The "BAGS" over handbags are no unit. */
 const shapeOf = ({ positions, units }: BulkCsvLayout) =>
-  JSON.stringify([{ ...positions, name: 0 }, units.filter(Boolean)]);
+  JSON.stringify([{ ...positions, name: 0 }, units.filter((unit, at) => unit && at !== positions.name)]);
 
 /**
  * The headings of a second list further down, or of one above, whose columns are others: "SOAPS, PRICE" may follow "DRINKS,
