@@ -78,7 +78,8 @@ test('refuses a count of the same goods below the headings that their prices hav
   const prices = ['PRICES', 'Paint;4 litres;20 litres', 'Satin;14500;66000', 'Gloss;13800;64000'];
   const count = ['STOCK COUNT', 'Paint;4 litres;20 litres', 'Varnish;30;12', 'Satin;14;6'];
   expect(sniffBulkProductsCsv([...prices, ...count].join('\n')).error).toMatch(/^These are two lists/);
-  const others = ['OUTDOORS', 'Paint;4 litres;20 litres', 'Varnish;9000;41000'];
+  // The next page, on which one of them stands again.
+  const others = ['Paint;4 litres;20 litres', 'Varnish;9000;41000', 'Primer;8000;36000', 'Satin;14500;66000'];
   expect(sniffBulkProductsCsv([...prices, ...others].join('\n')).error).toBeUndefined();
 });
 

@@ -359,7 +359,9 @@ export function otherHeadings(lines: readonly string[], layout: BulkCsvLayout): 
     if (hasAmounts(line, delimiter) || !hasAmounts(filled[at + 1], delimiter)) return false;
     if (headingLines.includes(normalizeHeader(line))) {
       const above = new Set(goods.slice(0, at));
-      return goods.slice(at).some((name) => name && above.has(name));
+      const below = goods.slice(at).filter(Boolean);
+      // Goods of several sizes may go on over the page.
+      return below.filter((name) => above.has(name)).length > below.length / 3;
     }
     const { headers } = headingsOf(filled, at, delimiter);
     const { score } = recognizedScore(headers);
