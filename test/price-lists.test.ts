@@ -1316,6 +1316,35 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Seltzer waits: Say which unit the cost is for.',
     ],
   ],
+  [
+    '145-unit-and-wholesale.csv',
+    { columns: { 'Wholesale price': 'The price of a whole pack' } },
+    [
+      'What is “Wholesale price”?',
+      'Eko noodles 70g: carton of 40 88, piece 2.5',
+      'Eko spaghetti 500g: carton of 20 98, piece 5.5',
+    ],
+  ],
+  [
+    '146-packs-without-headings.txt',
+    {
+      columns: {
+        'Column 2': 'How many are in a pack',
+        'Column 3': 'What you sell at',
+        'Column 4': 'What is in stock',
+      },
+      answers: { priceUnit: 'outer', stockUnit: 'outer' },
+    },
+    [
+      'What is “Column 2”?',
+      'What is “Column 3”?',
+      'What is “Column 4”?',
+      'Cocoa tin 400g: is 540.00 the price of a piece or of a carton of 12?',
+      'Cocoa tin 400g: does its stock of 48 count pieces or cartons of 12?',
+      'Cocoa tin 400g: carton of 12 540, piece 45, 576 in stock',
+      'Milk tin 160g: carton of 48 336, piece 7, 384 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -139,6 +139,7 @@ function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
       ...(isCut ? [{ ...SOLD, label: `The price: ${either}`, isJoined: true } as const] : []),
       PAID,
       IN_STOCK,
+      PACKED,
     ],
   };
 }
@@ -244,7 +245,8 @@ function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
   const [hasPrice, hasCost] = [has(list, 'price', 'unit_price'), has(list, 'cost', 'unit_cost')];
   const choices: ColumnChoice[] = [
     ...(isMoney && !hasPrice ? [SOLD] : []),
-    ...(isMoney && has(list, 'price') && !has(list, 'unit_price') ? [OF_PACK, OF_ONE] : []),
+    ...(isMoney && has(list, 'price') !== has(list, 'unit_price') ? [OF_PACK] : []),
+    ...(isMoney && has(list, 'price') && !has(list, 'unit_price') ? [OF_ONE] : []),
     ...(isMoney && !hasCost ? [PAID] : []),
     ...(isStock && !has(list, 'quantity', 'unit_quantity') ? [IN_STOCK] : []),
   ];
