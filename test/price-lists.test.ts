@@ -1306,7 +1306,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Left out: DRINKS',
     ],
   ],
-  ['143-same-unit.csv', {}, ['Milk, tinned: carton 240', 'Malt: carton 120', 'Soap: piece 5']],
+  [
+    '143-same-unit.csv',
+    {},
+    ['Milk, tinned: carton 240', 'Malt: carton 120', 'Cola: carton 96', 'Tonic: carton 96', 'Soap: piece 5'],
+  ],
   [
     '144-costs-of-both.csv',
     { answers: { costUnit: 'outer' } },

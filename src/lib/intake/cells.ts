@@ -42,12 +42,17 @@ const MOST_LINES_IN_CELL = 12;
 /** A cell as it stands in a line. */
 export const quotedCell = (cell: string) => (/["\t;|,]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
 
+const SAME = '-*do\\.?-*|ditto|idem';
+const HAS_SAME = new RegExp(`(?:^|([,;\t|])) *(?:""""|${SAME}) *(?:$|([,;\t|]))`, 'i');
+const IS_SAME = new RegExp(`^(?:"|${SAME})$`, 'i');
+
 function withCellsAbove(line: string, lines: readonly string[]): string {
-  const [delimiter] = /[,;\t|](?="""")|(?<="""")[,;\t|]/.exec(line) ?? [];
+  const [, before, after] = HAS_SAME.exec(line) ?? [];
+  const delimiter = before ?? after;
   if (!delimiter) return line;
   // No title and no headings between the products.
   const upper = splitDelimitedLine(lines.findLast((above) => /\d/.test(above)) ?? '', delimiter);
-  const cells = splitDelimitedLine(line, delimiter).map((cell, at) => (cell === '"' ? (upper[at] ?? '') : cell));
+  const cells = splitDelimitedLine(line, delimiter).map((cell, at) => (IS_SAME.test(cell) ? (upper[at] ?? '') : cell));
   return cells.map(quotedCell).join(delimiter);
 }
 
