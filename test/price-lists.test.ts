@@ -1349,6 +1349,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Milk tin 160g: carton of 48 336, piece 7, 384 in stock',
     ],
   ],
+  [
+    '147-cartons-and-what-is-in-them.csv',
+    {},
+    [
+      'What is “Carton qty”?',
+      'Obra malt: carton of 24 120, piece 5.5, 72 in stock',
+      'Auntie Esi soap: carton of 48 264, piece 6, 192 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

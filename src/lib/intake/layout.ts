@@ -167,7 +167,9 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
     plain.some((header) => header !== `carton_${field}` && namesOf(field).includes(header));
   const [price, another] = own.map(readHeading).filter((said) => said?.field === 'price');
   // Beside a pack's size, and where only whole packs have a price, "Carton qty" rather counts those in stock.
-  const isStock = has('packaging') || (price?.of === 'pack' && !another && !has('price') && !has('quantity'));
+  const isPackSaid = own.some((cell) => readHeading(cell)?.field === 'packaging' && !isEitherCount(cell));
+  const isStock =
+    isPackSaid || has('packaging') || (price?.of === 'pack' && !another && !has('price') && !has('quantity'));
   const told = own.map((cell, at) => {
     const isTold = Boolean(upper[at] && lower[at] && isUnit(lower[at] ?? ''));
     const reading = readHeading(isTold ? `${upper[at]} (${lower[at]})` : cell);
