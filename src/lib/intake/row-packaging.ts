@@ -134,6 +134,8 @@ export function withAmountUnits(
       withAnswer(now, KIND_OF[unit], of, { by: question, isOpen: open.includes(unit) });
     if (unit !== 'priceUnit') return answered(given);
     const example = examples.priceUnit;
+    // Its cost may speak against the answer, once somebody has said its unit.
+    if (costUnit && !costUnitOf(row) && open.includes('costUnit')) return now;
     const isFar = example && !isLike('price', row, example, given);
     const byCost = priceUnitByCost(now);
     // Where the example has a cost against the answer, the costs of the list are for another unit than it seemed.

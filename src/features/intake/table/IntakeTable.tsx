@@ -24,7 +24,8 @@ import { StartPanel } from './StartPanel';
 import { sourcesOf } from './sources';
 import { ToolsMenu } from './ToolsMenu';
 
-const ALL_UNITS = ['priceUnit', 'costUnit', 'stockUnit'] as const;
+// What was paid tells what some prices are for.
+const ALL_UNITS = ['costUnit', 'priceUnit', 'stockUnit'] as const;
 const EDITOR_WIDTH = 380;
 /** Room for the table beside the open editor. */
 const SPLIT_FROM = 1280;

@@ -258,6 +258,15 @@ it('the answer for a carton leaves what costs as little as a piece to a question
   expect([...made('Tonic'), ...made('Seltzer')].map(({ price_cents }) => price_cents)).toEqual([550, 550]);
 });
 
+it('the answer for a box leaves a price open whose cost, far from the others, isn’t known yet', async () => {
+  const workbench = await opened('costs by the piece');
+  const list = 'Item,Pcs per box,Cost,Price\nGauze,100,0.40,50\nThermometer,12,33,40';
+  await addList(workbench, list, { priceUnit: 'outer', costUnit: 'each' });
+  for (const unit of ['costUnit', 'priceUnit'] as const) workbench.answerUnit(unit, 'each');
+  await workbench.publish();
+  expect([...made('Gauze'), ...made('Thermometer')].map(({ price_cents }) => price_cents)).toEqual([50, 4000]);
+});
+
 it('a second list leaves what it has no columns for', async () => {
   const workbench = await opened('second list');
   await addList(workbench, 'name,packing,ctn price,stock (ctn)\nMalt,24 pcs,240,10\nTorch,,55,6');

@@ -22,7 +22,8 @@ import { StagePage } from '../StagePage';
 import type { IntakeWizardModel } from '../use-intake-wizard';
 
 const MOST_LISTED = 50;
-const PRICE_UNITS = ['priceUnit', 'costUnit'] as const;
+// What was paid tells what some prices are for.
+const PRICE_UNITS = ['costUnit', 'priceUnit'] as const;
 
 interface WizardPricesStageProps {
   model: IntakeWizardModel;
