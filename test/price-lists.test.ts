@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { type CatalogKey, matchCatalog, outerPackFactor } from '@/lib/intake/catalog-check';
+import { withChoice } from '@/lib/intake/columns';
 import { BULK_IMPORT_FIELDS } from '@/lib/intake/headings';
 import { type IntakeImportOptions, mergeIntoDraft, parseIntakeUpload, prepareForDraft } from '@/lib/intake/landing';
 import { applyNameStyleToRows, NAME_STYLES } from '@/lib/intake/name-styles';
@@ -45,14 +46,15 @@ async function read(file: string, person: Person): Promise<string[]> {
   const text = readFileSync(`${import.meta.dirname}/price-lists/${file}`, 'utf8');
   const { columns, headerless, error } = sniffBulkProductsCsv(text);
   if (error) return [error];
-  const fields = columns.map(({ header, field, choices }) => {
-    const answer = told[header];
-    return (
-      choices?.find(({ label }) => label === answer)?.field ??
-      BULK_IMPORT_FIELDS.find((one) => one.field === answer)?.field ??
-      field
-    );
-  });
+  const fields = columns.reduce(
+    (now, { header, choices }, at) => {
+      const answer = told[header];
+      const choice =
+        choices?.find(({ label }) => label === answer) ?? BULK_IMPORT_FIELDS.find(({ field }) => field === answer);
+      return choice ? withChoice(now, columns, at, choice, [...columns.keys()].slice(0, at)) : now;
+    },
+    columns.map(({ field }) => field),
+  );
   const headerMode = headerless ? 'absent' : 'present';
   const open = openColumns(columns).map(({ header }) => `What is “${header}”?`);
 
@@ -1356,6 +1358,32 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'What is “Carton qty”?',
       'Obra malt: carton of 24 120, piece 5.5, 72 in stock',
       'Auntie Esi soap: carton of 48 264, piece 6, 192 in stock',
+    ],
+  ],
+  [
+    '148-carton-and-price.csv',
+    { columns: { Carton: 'The price of one carton', Price: 'What you sell at' }, answers: { stockUnit: 'each' } },
+    [
+      'What is “Carton”?',
+      'What is “Price”?',
+      'Obra malt: does its stock of 72 count pieces or cartons of 24?',
+      'Obra malt: carton of 24 120, piece 5.5, 72 in stock',
+      'Auntie Esi soap: carton of 48 264, piece 6, 96 in stock',
+    ],
+  ],
+  [
+    '149-price-and-count.csv',
+    {
+      columns: { Price: 'What you sell at', 'Per ctn': 'How many are in one carton' },
+      answers: { priceUnit: 'outer', stockUnit: 'each' },
+    },
+    [
+      'What is “Price”?',
+      'What is “Per ctn”?',
+      'Obra malt: is 120.00 the price of a piece or of a carton of 24?',
+      'Obra malt: does its stock of 72 count pieces or cartons of 24?',
+      'Obra malt: carton of 24 120, piece 5, 72 in stock',
+      'Auntie Esi soap: carton of 48 264, piece 5.5, 96 in stock',
     ],
   ],
 ])('%s', async (file, person, lines) => {

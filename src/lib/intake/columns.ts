@@ -41,6 +41,21 @@ export interface BulkCsvColumn {
   match?: 'header' | 'similar' | 'position' | 'numeric';
 }
 
+/** Beside the price of a whole pack the other one is that of one item, whichever is answered first. */
+export function withChoice(
+  fields: readonly ColumnField[],
+  columns: readonly BulkCsvColumn[],
+  at: number,
+  { field, isOfPack }: Omit<ColumnChoice, 'label'>,
+  settled: readonly number[],
+): ColumnField[] {
+  const others = fields.map((held) => (isOfPack && held === 'price' ? 'unit_price' : held));
+  const isOfOne = settled.some(
+    (index) => index !== at && fields[index] === 'price' && columns[index]?.choices?.some((one) => one.isOfPack),
+  );
+  return others.with(at, isOfOne && !isOfPack && field === 'price' ? 'unit_price' : field);
+}
+
 /** One letter replaced, added or left out, in words long enough for that to be a slip. */
 function isSlipOf(a: string, b: string): boolean {
   if (a === b || Math.min(a.length, b.length) < 5 || Math.abs(a.length - b.length) > 1) return false;

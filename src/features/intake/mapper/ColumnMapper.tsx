@@ -6,7 +6,7 @@ import { CheckRow } from '@/components/kit/CheckRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatStoreDate } from '@/lib/dates/store-instant';
-import type { BulkCsvColumn, ColumnChoice } from '@/lib/intake/columns';
+import { type BulkCsvColumn, type ColumnChoice, withChoice } from '@/lib/intake/columns';
 import type { IntakeImportOptions } from '@/lib/intake/landing';
 import { DRAFT_FULL_MESSAGE, leftOutTexts, roomInDraft, uploadAddLabel } from '@/lib/intake/landing';
 import { type HeaderMode, withoutGroups } from '@/lib/intake/layout';
@@ -70,10 +70,9 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
     const sniff = sniffBulkProductsCsv(text, { headerMode });
     if (!sniff.error) change({ text, headerMode, sniff, fields: sniff.columns.map(({ field }) => field), settled: [] });
   };
-  const choose = (at: number, { field, isOfPack, isJoined }: Omit<ColumnChoice, 'label'>) => {
-    if (isJoined) return readAnew(withoutGroups(selection.text), selection.headerMode);
-    const others = fields.map((held) => (isOfPack && held === 'price' ? 'unit_price' : held));
-    change({ fields: others.with(at, field), settled: [...settled, at] });
+  const choose = (at: number, choice: Omit<ColumnChoice, 'label'>) => {
+    if (choice.isJoined) return readAnew(withoutGroups(selection.text), selection.headerMode);
+    change({ fields: withChoice(fields, sniff.columns, at, choice, settled), settled: [...settled, at] });
   };
   const cardOf = (column: BulkCsvColumn) => (
     <ColumnCard
