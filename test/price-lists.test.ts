@@ -1386,6 +1386,30 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Auntie Esi soap: carton of 48 264, piece 5.5, 96 in stock',
     ],
   ],
+  [
+    '150-figures-without-headings.txt',
+    {
+      columns: {
+        'Column 2': 'How many are in a pack',
+        'Column 3': 'What you sell at',
+        'Column 4': 'What you paid',
+        'Column 5': 'What is in stock',
+      },
+      answers: { priceUnit: 'each', costUnit: 'outer', stockUnit: 'each' },
+    },
+    [
+      'What is “Column 2”?',
+      'What is “Column 3”?',
+      'What is “Column 4”?',
+      'What is “Column 5”?',
+      'Baking flour 1kg: is 31.00 the price of a piece or of a carton of 24?',
+      'Baking flour 1kg: is 630.00 the cost of a piece or of a carton of 24?',
+      'Baking flour 1kg: does its stock of 24 count pieces or cartons of 24?',
+      'Baking flour 1kg: carton of 24 744, piece 31, cost 26.25, 24 in stock',
+      'Exercise book: carton of 12 378, piece 31.5, cost 22.51, 107 in stock',
+      'Key soap: carton of 24 144, piece 6, cost 4.36, 193 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -250,7 +250,9 @@ export const LINES_TO_JUDGE_BY = 200;
 function widthOfLines(lines: readonly string[]): Pick<BulkCsvLayout, 'width' | 'either'> {
   const counts = (list: readonly string[]) => list.map((line) => splitDelimitedLine(line, ',').length);
   const joined = counts(lines.map(withoutGroups));
-  const [width, apart] = [Math.max(...joined), Math.min(...counts(lines))];
+  const [width, apart] = [Math.max(1, ...joined), Math.min(...counts(lines))];
+  // As many commas in each line part columns, unless they could as well part thousands in each.
+  if (Math.max(...counts(lines)) === apart && Math.min(...joined) < width) return { width: apart };
   const read = lines.flatMap((line) => cellsOfLine(line, { delimiter: ',', width: apart }));
   const isEither =
     apart > width &&
@@ -287,7 +289,7 @@ export function layoutFromHeaderRow(
     headers,
     units: headers.map((_, index) => (headerless ? '' : (found.units[index] ?? ''))),
     ...(headerless && delimiter === ','
-      ? widthOfLines(lines.slice(0, LINES_TO_JUDGE_BY).filter(isData))
+      ? widthOfLines(lines.slice(0, LINES_TO_JUDGE_BY).filter((line) => isData(line) && line.includes(delimiter)))
       : { width: count }),
     rawHeaders: headers.map((_, index) => (headerless ? '' : found.shown[index]) || `Column ${index + 1}`),
     positions,
