@@ -1410,6 +1410,24 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Key soap: carton of 24 144, piece 6, cost 4.36, 193 in stock',
     ],
   ],
+  [
+    '151-thousands-without-headings.txt',
+    {
+      columns: { 'Column 3': 'What you sell at', 'Column 4': 'What is in stock' },
+      answers: { priceUnit: 'outer', stockUnit: 'outer' },
+    },
+    [
+      'What is “Column 3”?',
+      'What is “Column 4”?',
+      'Rice 1kg: is 1,719.00 the price of a piece or of a carton of 12?',
+      'Rice 1kg: does its stock of 4 count pieces or cartons of 12?',
+      'Rice 1kg: carton of 12 1719, piece 143.25, 48 in stock',
+      'Sugar 1kg: carton of 10 950, piece 95, 20 in stock',
+      'Key soap: carton of 48 480, piece 10, 144 in stock',
+      'Salt 1kg: carton of 20 1100, piece 55, 100 in stock',
+      'Kanea torch: piece 55, 7 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -124,6 +124,8 @@ export function recognizedScore(headers: readonly string[]): { score: number; ha
 export function looksLikeHeaderlessData(cells: readonly string[]): boolean {
   const name = unwrapExcelCell(cells[0]);
   const amount = parseNumericCell(unitInAmount(cells[1] ?? '')?.amount ?? cells[1]);
+  // The comma of "Rice;1x24;55,50" parts no columns.
+  if (/\t|[;|].*[;|]/.test(name)) return false;
   return (
     cells.length >= 2 && name.length >= 2 && !namesOf('name').includes(normalizeHeader(name)) && (amount ?? -1) >= 0
   );
@@ -379,14 +381,17 @@ function headerlessLayout(lines: readonly string[]): BulkCsvLayout | null {
   const fixed = directive === undefined ? null : delimiterFromSepLine(directive);
   const fitting = (line: string) =>
     (fixed ? [fixed] : DELIMITERS).find((delimiter) => looksLikeHeaderlessData(splitDelimitedLine(line, delimiter)));
-  const first = lines.findIndex((line) => isData(line) && fitting(line) !== undefined);
-  if (first < 0) return null;
-  const delimiter = fitting(lines[first] ?? '') ?? ',';
+  const clear = lines.find((line) => isData(line) && fitting(line) !== undefined);
+  if (clear === undefined) return null;
+  const delimiter = fitting(clear) ?? ',';
+  // "Malt;1x24;240" may stand above "Torch;1;55".
+  const first = lines.findIndex((line) => isData(line) && line.includes(delimiter) && hasAmounts(line, delimiter));
   const layout = layoutFromHeaderRow(lines, first, delimiter, byPlace, true);
   // "Milo, 55, tin": the third isn't its cost.
-  const packaging = layoutOfContents(lines, { index: first, delimiter })?.positions.packaging ?? -1;
-  if (packaging < 0 || packaging === layout.positions.uom) return layout;
-  const { name, price } = layout.positions;
+  const contents = layoutOfContents(lines, { index: first, delimiter });
+  const packaging = contents?.positions.packaging ?? -1;
+  if (!contents || packaging < 0 || packaging === layout.positions.uom) return layout;
+  const { name, price } = packaging === layout.positions.price ? contents.positions : layout.positions;
   return { ...layout, positions: { ...NOWHERE, name, price, packaging } };
 }
 
