@@ -1428,6 +1428,18 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Kanea torch: piece 55, 7 in stock',
     ],
   ],
+  [
+    '152-letterhead-without-headings.txt',
+    { columns: { 'Column 2': 'What you sell at', 'Column 3': 'What is in stock' } },
+    [
+      'What is “Column 2”?',
+      'What is “Column 3”?',
+      'Milo 400g: piece 55, 12 in stock',
+      'Sugar 1kg: piece 18.5, 40 in stock',
+      'Rice 5kg: piece 120, 3 in stock',
+      'Left out: Adom Ventures Kumasi 0244123456',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -384,8 +384,12 @@ function headerlessLayout(lines: readonly string[]): BulkCsvLayout | null {
   const clear = lines.find((line) => isData(line) && fitting(line) !== undefined);
   if (clear === undefined) return null;
   const delimiter = fitting(clear) ?? ',';
-  // "Malt;1x24;240" may stand above "Torch;1;55".
-  const first = lines.findIndex((line) => isData(line) && line.includes(delimiter) && hasAmounts(line, delimiter));
+  // "Malt;1x24;240" may stand above "Torch;1;55", and a letterhead with a phone number above both.
+  const isFirst = (line: string) => {
+    const [, pack = ''] = splitDelimitedLine(line, delimiter).map(unwrapExcelCell);
+    return line === clear || (isData(line) && /\d/.test(pack) && isPackOrUnit(pack) && hasAmounts(line, delimiter));
+  };
+  const first = lines.findIndex(isFirst);
   const layout = layoutFromHeaderRow(lines, first, delimiter, byPlace, true);
   // "Milo, 55, tin": the third isn't its cost.
   const contents = layoutOfContents(lines, { index: first, delimiter });
