@@ -148,10 +148,12 @@ it('takes no press that began on another product, or on nothing that is still th
 
 it('takes no press of what nobody has read, but any of assistive technology', async () => {
   began = performance.now();
-  renderOnDevice(<Screen first={[{ name: 'Charge' }]} />);
+  renderOnDevice(<Screen first={[{ name: 'Charge' }, { name: 'Sugar' }]} />);
   await shown();
   tap('Charge', 150);
   expect(names()).toEqual([]);
+  // A finger that scrolled the list has pressed nothing.
+  finger('pointerDown', named('Sugar'), [500]);
   fireEvent.click(named('Charge'));
   expect(names()).toEqual(['Charge']);
 });

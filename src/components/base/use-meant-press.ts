@@ -49,8 +49,12 @@ function begin({ nativeEvent }: PlatformEvent, press: Press): void {
 
 /** Says whether the press counts that ends on this control. */
 function end({ nativeEvent }: PlatformEvent, control: Control): boolean {
-  const { pointerId, detail } = nativeEvent ?? {};
-  const press = begun.find((one) => pointerId === undefined || pointerId === one.pointerId);
+  const { pointerId, pageX, detail } = nativeEvent ?? {};
+  // Fingers that have scrolled are left over, and didn't begin what is pressed without one.
+  const byFinger = pageX !== undefined && detail !== 0;
+  const press = begun.find(
+    (one) => byFinger === (one.place !== null) && (pointerId === undefined || pointerId === one.pointerId),
+  );
   // Assistive technology presses with neither finger nor key, and a click that began on no control has a count.
   if (!press) return !detail;
   begun = begun.filter((one) => one !== press);
