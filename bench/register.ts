@@ -3,6 +3,7 @@
  * Run: npx tsx bench/register.ts [sales]
  */
 
+import { stepsAreDone } from '../e2e/fixtures';
 import { button, paymentSheet, receipt } from '../e2e/selling';
 import { enterOutlet } from '../e2e/sign-in';
 import { largeProduct } from '../server/fixtures/large';
@@ -80,6 +81,7 @@ async function measureWaits(rounds: number): Promise<[Wait, number][]> {
 
 /** For the first time after a start, from another screen. */
 async function openRegister(): Promise<number> {
+  await stepsAreDone(page);
   await page.goto(`${server.url}/printer-settings`);
   await page.getByRole('main', { name: 'Locked' }).waitFor();
   await page.keyboard.type(TINY.cashier.passcode);
