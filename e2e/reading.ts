@@ -5,12 +5,11 @@ import type { Locator, Page } from '@playwright/test';
  * it can be seen, however busy the machine is.
  */
 async function read(control: Element): Promise<void> {
-  const [READING_MS, DOUBLE_TAP_MS] = [210, 360];
+  const READING_MS = 360;
   const page = window as Window & { seenSince?: (control: Element) => number };
   page.seenSince ??= (() => {
     const began = performance.now();
     const seen = new WeakMap<Node, number>();
-    let pressedAt = 0;
     new MutationObserver((changes) => {
       const changed = changes.flatMap(({ type, target, addedNodes, removedNodes }) => {
         if (type !== 'childList') return target.parentElement?.closest('[tabindex]') ?? target;
@@ -24,14 +23,10 @@ async function read(control: Element): Promise<void> {
     }).observe(document, { subtree: true, childList: true, characterData: true, attributeFilter: ['aria-label'] });
     // Another page comes a moment after its address.
     navigation.addEventListener('currententrychange', () => seen.set(document, performance.now() + 150));
-    const notePress = () => {
-      pressedAt = performance.now();
-    };
-    for (const type of ['pointerdown', 'keydown']) addEventListener(type, notePress, true);
     return (element) => {
       let since = began;
       for (let node: Node | null = element; node; node = node.parentNode) since = Math.max(since, seen.get(node) ?? 0);
-      return since < pressedAt ? since : Math.max(since, pressedAt + DOUBLE_TAP_MS - READING_MS);
+      return since;
     };
   })();
   for (;;) {

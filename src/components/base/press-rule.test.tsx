@@ -158,14 +158,38 @@ it('takes no press of what nobody has read, but any of assistive technology', as
   expect(names()).toEqual(['Charge']);
 });
 
+it('takes no tap that was made again because nothing had happened, on what then came there', async () => {
+  await open([{ name: 'Checkout' }], { Checkout: [] });
+  await shown(200);
+  began = performance.now();
+  tap('Checkout', 0);
+  await shown();
+  show([{ name: 'Exact cash' }]);
+  await shown();
+  tap('Exact cash', 360);
+  tap('Exact cash', 800);
+  expect(names()).toEqual(['Checkout', 'Exact cash']);
+});
+
+function enter(name: string, ms: number) {
+  const event = createEvent.keyDown(named(name), { key: 'Enter' });
+  Object.defineProperty(event, 'timeStamp', { value: began + ms });
+  fireEvent(named(name), event);
+  fireEvent.click(named(name));
+}
+
+it('takes no second Enter of two that were meant for a field', async () => {
+  began = performance.now();
+  renderOnDevice(<Screen first={[{ name: 'Next customer' }]} />);
+  await shown();
+  enter('Next customer', 320);
+  expect(names()).toEqual([]);
+  enter('Next customer', 900);
+  expect(names()).toEqual(['Next customer']);
+});
+
 it('takes no second Enter on what has got the focus meanwhile, unless another key has led there', async () => {
   await open([{ name: 'Next' }, { name: 'Save' }]);
-  const enter = (name: string, ms: number) => {
-    const event = createEvent.keyDown(named(name), { key: 'Enter' });
-    Object.defineProperty(event, 'timeStamp', { value: began + ms });
-    fireEvent(named(name), event);
-    fireEvent.click(named(name));
-  };
   enter('Next', 0);
   enter('Save', 300);
   expect(names()).toEqual(['Next']);

@@ -69,7 +69,9 @@ export function isMeant(press: Press): boolean {
   }
   const last = before?.control;
   const isCorrection = last && control.corrects === last.name && control.subject === last.subject;
-  return isCorrection || control.byHeart || at - seenAt >= READING_MS;
+  // Whoever taps again because nothing has happened can't hold back as soon as it does, nor who hits Enter in a field twice.
+  const isAnswer = !place || (before && isNear(place, before.place) && seenAt - before.at < ANSWER_MS);
+  return isCorrection || control.byHeart || at - seenAt >= (isAnswer ? DOUBLE_TAP_MS : READING_MS);
 }
 
 export const isSame = (one: Control, next: Control): boolean =>
