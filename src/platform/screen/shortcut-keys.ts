@@ -56,6 +56,8 @@ let lastCharacterAt = Number.NEGATIVE_INFINITY;
 let isReplaying = false;
 /** Whoever walked to a control by keyboard means that control by Enter. A tap leaves the focus on one by chance. */
 let walksByKeyboard = false;
+/** A key that is held down goes on pressing this, and nothing that has got the focus since. */
+let wentDownOn: EventTarget | null = null;
 let isListening = false;
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -202,6 +204,11 @@ function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullab
 
 function onKeyDown(event: KeyboardEvent): void {
   if (isReplaying) return;
+  if (!event.repeat) wentDownOn = event.target;
+  else if (event.key === 'Enter' && event.target !== wentDownOn) {
+    take(event);
+    return;
+  }
   lastKeyAt = performance.now();
   const scanned = recorder ? null : scannedBy(event);
   // Some scanners end a code with two. What holds a code of its own is the next scan, however soon it comes.
