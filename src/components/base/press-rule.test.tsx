@@ -158,17 +158,20 @@ it('takes no press of what nobody has read, but any of assistive technology', as
   expect(names()).toEqual(['Charge']);
 });
 
-it('takes no tap that was made again because nothing had happened, on what then came there', async () => {
+it.each([
+  ['no tap that was made again because nothing had happened, on what then came there', 400, []],
+  ['a tap on what came there soon', 100, ['Exact cash']],
+])('takes %s', async (_, answeredAfter, taken) => {
   await open([{ name: 'Checkout' }], { Checkout: [] });
   await shown(200);
   began = performance.now();
   tap('Checkout', 0);
-  await shown();
+  await shown(answeredAfter);
   show([{ name: 'Exact cash' }]);
-  await shown();
-  tap('Exact cash', 360);
-  tap('Exact cash', 800);
-  expect(names()).toEqual(['Checkout', 'Exact cash']);
+  await screen.findByRole('button', { name: 'Exact cash' });
+  await new Promise(requestAnimationFrame);
+  tap('Exact cash', performance.now() - began + 270);
+  expect(names()).toEqual(['Checkout', ...taken]);
 });
 
 function enter(name: string, ms: number) {

@@ -70,7 +70,8 @@ export function isMeant(press: Press): boolean {
   const last = before?.control;
   const isCorrection = last && control.corrects === last.name && control.subject === last.subject;
   // Whoever taps again because nothing has happened can't hold back as soon as it does, nor who hits Enter in a field twice.
-  const isAnswer = !place || (before && isNear(place, before.place) && seenAt - before.at < ANSWER_MS);
+  const answeredAfter = before && isNear(place, before.place) ? seenAt - before.at : 0;
+  const isAnswer = !place || (answeredAfter > DOUBLE_TAP_MS && answeredAfter < ANSWER_MS);
   return isCorrection || control.byHeart || at - seenAt >= (isAnswer ? DOUBLE_TAP_MS : READING_MS);
 }
 
