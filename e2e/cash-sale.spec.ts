@@ -137,6 +137,23 @@ test.describe('in a hurry', () => {
     await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
     await expect.poll(() => salesOf(server)).toHaveLength(1);
   });
+
+  test('Enter, Enter, amount: every digit counts, and a key that is held down pays nothing', async ({ till }) => {
+    await till.setViewportSize(DESKTOP);
+    await addToCart(till, COCOA);
+    await till.keyboard.press('Tab');
+    await button(till, 'Checkout').focus();
+    await till.keyboard.down('Enter');
+    const cash = button(paymentSheet(till), 'Cash');
+    await expect(cash).toBeFocused();
+    await till.keyboard.down('Enter');
+    await till.keyboard.up('Enter');
+    await expect(cash).toBeFocused();
+    await till.keyboard.press('Enter');
+    await till.keyboard.type('150', { delay: 120 });
+    await till.keyboard.press('Enter');
+    await expect(receipt(till).getByRole('status').first()).toContainText('105.00');
+  });
 });
 
 test('the first print without a printer leads to its setup, and the receipt stays', async ({ till }) => {

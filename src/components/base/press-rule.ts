@@ -57,7 +57,7 @@ export function isMeant(press: Press): boolean {
   const { at, place, control } = press;
   let { seenAt } = press;
   if (before?.control && isSame(before.control, control)) return true;
-  if (!place && walkedAt > Math.max(seenAt, before?.at ?? 0)) return true;
+  if (!place && (control.byHeart || walkedAt > Math.max(seenAt, before?.at ?? 0))) return true;
   if (before) {
     const { gone } = before;
     if (gone && (isNear(place, before.place) || gone.hasMoved(control.view))) {
