@@ -1437,7 +1437,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Milo 400g: piece 55, 12 in stock',
       'Sugar 1kg: piece 18.5, 40 in stock',
       'Rice 5kg: piece 120, 3 in stock',
-      'Left out: Adom Ventures Kumasi 0244123456',
+      'Left out: Adom Ventures 24 Hospital Road 0244123456',
     ],
   ],
 ])('%s', async (file, person, lines) => {

@@ -387,7 +387,9 @@ function headerlessLayout(lines: readonly string[]): BulkCsvLayout | null {
   // "Malt;1x24;240" may stand above "Torch;1;55", and a letterhead with a phone number above both.
   const isFirst = (line: string) => {
     const [, pack = ''] = splitDelimitedLine(line, delimiter).map(unwrapExcelCell);
-    return line === clear || (isData(line) && /\d/.test(pack) && isPackOrUnit(pack) && hasAmounts(line, delimiter));
+    // Its "24 Hospital Road" is no pack.
+    const isPack = /\d/.test(pack) && isPackOrUnit(pack) && !/\d( [a-z]{2,}){2,}\W*$/i.test(pack);
+    return line === clear || (isData(line) && isPack && hasAmounts(line, delimiter));
   };
   const first = lines.findIndex(isFirst);
   const layout = layoutFromHeaderRow(lines, first, delimiter, byPlace, true);
