@@ -111,6 +111,14 @@ function isLike(kind: 'price' | 'cost', row: BulkProductRow, example: BulkProduc
   return answer === 'outer' ? own > other / 7 : own < other * 7;
 }
 
+/** Beside 132.00 for what costs 4.60, a price of 25.00 for what costs 20.00 is for another unit. */
+function isPricedOtherwise(row: BulkProductRow, example: BulkProductRow): boolean {
+  const [own = 0, other = 0] = [row, example].map(
+    ({ price, cost }) => (readMoney(price) ?? 0) / (readMoney(cost) ?? 0),
+  );
+  return own > other * 4 || own < other / 4;
+}
+
 /**
  * The row with an answer for each amount whose unit is open, and for those that the same question settled before. What the
  * list or somebody named otherwise stays. For the example by which it was asked an answer holds, whatever speaks against it.
@@ -135,7 +143,8 @@ export function withAmountUnits(
     if (unit !== 'priceUnit') return answered(given);
     const example = examples.priceUnit;
     // Its cost may speak against the answer, once somebody has said its unit.
-    if (costUnit && !costUnitOf(row) && open.includes('costUnit')) return now;
+    const isCostOpen = open.includes('costUnit') && !costUnitOf(row);
+    if (isCostOpen && (costUnit || (!question && example && isPricedOtherwise(row, example)))) return now;
     const isFar = example && !isLike('price', row, example, given);
     const byCost = priceUnitByCost(now);
     // Where the example has a cost against the answer, the costs of the list are for another unit than it seemed.

@@ -75,9 +75,11 @@ export function OpenUnits({ rows, units, isCompact = false }: OpenUnitsProps) {
       </Card>
     );
   }
+  // The answer about costs tells what some prices are for: the next question follows it.
+  const shown = first.chosen ? asked : [first];
   return (
     <Card style={{ gap: 16 }}>
-      {asked.map(({ unit, ...question }) => (
+      {shown.map(({ unit, ...question }) => (
         <UnitQuestion key={unit} unit={unit} {...question} onAnswer={(answer) => answerUnit(unit, answer)} />
       ))}
     </Card>

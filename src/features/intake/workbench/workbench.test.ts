@@ -267,6 +267,16 @@ it('the answer for a box leaves a price open whose cost, far from the others, is
   expect([...made('Gauze'), ...made('Thermometer')].map(({ price_cents }) => price_cents)).toEqual([50, 4000]);
 });
 
+it('the answer for a carton, given before the costs are explained, leaves a price open that stands otherwise to its cost', async () => {
+  const workbench = await opened('costs explained later');
+  await addList(workbench, 'Item,Pack Size,Unit Cost,Price\nSoda,24,4.60,132\nOlive oil,12,20,25', {
+    priceUnit: 'outer',
+  });
+  for (const unit of ['costUnit', 'priceUnit'] as const) workbench.answerUnit(unit, 'each');
+  await workbench.publish();
+  expect([...made('Soda'), ...made('Olive oil')].map(({ price_cents }) => price_cents)).toEqual([550, 2500]);
+});
+
 it('a second list leaves what it has no columns for', async () => {
   const workbench = await opened('second list');
   await addList(workbench, 'name,packing,ctn price,stock (ctn)\nMalt,24 pcs,240,10\nTorch,,55,6');
