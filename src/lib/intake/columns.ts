@@ -49,10 +49,14 @@ export function withChoice(
   { field, isOfPack }: Omit<ColumnChoice, 'label'>,
   settled: readonly number[],
 ): ColumnField[] {
-  const others = fields.map((held) => (isOfPack && held === 'price' ? 'unit_price' : held));
-  const isOfOne = settled.some(
-    (index) => index !== at && fields[index] === 'price' && columns[index]?.choices?.some((one) => one.isOfPack),
-  );
+  const isPackPrice = (index: number) =>
+    fields[index] === 'price' && columns[index]?.choices?.some((one) => one.isOfPack);
+  const isTakenBack = field !== 'price' && isPackPrice(at);
+  const others = fields.map((held, index) => {
+    if (isOfPack && held === 'price') return 'unit_price';
+    return isTakenBack && held === 'unit_price' && columns[index]?.field !== held ? 'price' : held;
+  });
+  const isOfOne = settled.some((index) => index !== at && isPackPrice(index));
   return others.with(at, isOfOne && !isOfPack && field === 'price' ? 'unit_price' : field);
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
 import { parseNumericCell, splitDelimitedLine, unwrapExcelCell } from './cells';
+import { withChoice } from './columns';
 import {
   analyzeBulkProductsCsv,
   bulkMappingIssues,
@@ -208,6 +209,14 @@ test('asks about what a list leaves open', () => {
     'Map a column to Product name.',
     'Selling price is mapped more than once.',
   ]);
+});
+
+test('“Price” is asked about again once the column beside it is no carton’s price after all', () => {
+  const list = 'Item,Carton,Price\nMalt,24,132\nSoap,48,264';
+  const { columns } = sniffBulkProductsCsv(list);
+  const slip = withChoice(['name', 'skip', 'price'], columns, 1, { field: 'price', isOfPack: true }, []);
+  const fields = withChoice(slip, columns, 1, { field: 'packaging' }, [1]);
+  expect(parseBulkProductsWithMapping(list, fields).unnamed).toMatchObject({ priceUnit: { name: 'Malt' } });
 });
 
 test('says which codes repeat, five at most', () => {
