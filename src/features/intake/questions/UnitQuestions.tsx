@@ -69,8 +69,8 @@ export function OpenUnits({ rows, units, isCompact = false }: OpenUnitsProps) {
       <Card style={{ gap: 8 }}>
         <Label>{title}</Label>
         <View style={styles.wrap}>
-          <FilterChip label={each} onPress={() => answerUnit(first.unit, 'each')} />
-          <FilterChip label={outer} onPress={() => answerUnit(first.unit, 'outer')} />
+          <FilterChip label={each} onPress={() => answerUnit(first.unit, 'each', first.example)} />
+          <FilterChip label={outer} onPress={() => answerUnit(first.unit, 'outer', first.example)} />
         </View>
       </Card>
     );
@@ -80,7 +80,12 @@ export function OpenUnits({ rows, units, isCompact = false }: OpenUnitsProps) {
   return (
     <Card style={{ gap: 16 }}>
       {shown.map(({ unit, ...question }) => (
-        <UnitQuestion key={unit} unit={unit} {...question} onAnswer={(answer) => answerUnit(unit, answer)} />
+        <UnitQuestion
+          key={unit}
+          unit={unit}
+          {...question}
+          onAnswer={(answer) => answerUnit(unit, answer, question.example)}
+        />
       ))}
     </Card>
   );

@@ -60,8 +60,8 @@ export interface Fixes {
   skip(ids: Ids, isSkipped: boolean): void;
   importAsNew(ids: Ids): void;
   clearHeldStock(): void;
-  /** What prices, costs or quantities are for, of all packs where nobody has said it. */
-  answerUnit(unit: keyof AmountUnits, answer: PackUnit): void;
+  /** What prices, costs or quantities are for, of all packs where nobody has said it. It was asked about this one. */
+  answerUnit(unit: keyof AmountUnits, answer: PackUnit, about?: BulkProductRow): void;
   /** Which units are sold was chosen before these rows were packed otherwise; it holds for them as they are now. */
   keepUnits(ids: Ids): void;
   /** Somebody looked at this very row, and its pack size is right. */
@@ -223,15 +223,20 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
     confirmUnits: (row) =>
       core.editRow(row.id, (now) => editIntakeRow(now, { packaging: packagingWith(now, { confirmed: true }) })),
 
-    answerUnit(unit, answer) {
+    answerUnit(unit, answer, about) {
       const { busy, answered } = store.getState();
-      const open = draft.latest().rows.find((row) => !row.publishedProductId && unnamedUnits(row).includes(unit));
+      const isOpen = (row: BulkProductRow) => !row.publishedProductId && unnamedUnits(row).includes(unit);
+      const open = draft.latest().rows.find((row) => isOpen(row) && (!about || row.id === about.id));
       // While no row is open, this corrects the last answer.
       const question = open ? { id: newId(), example: open } : answered[unit];
       if (busy || !question) return;
+      // A torch of which cartons are in stock tells nothing of what a carton of 24 is sold by.
+      const isOther = (row: BulkProductRow) =>
+        isOpen(row) && !row.packaging?.uncounted !== !question.example.packaging?.uncounted;
       let settled = 0;
       draft.setRows((rows) =>
         rows.map((row) => {
+          if (isOther(row)) return row;
           const next = withAmountUnits(row, { [unit]: answer }, question.id, { [unit]: question.example });
           if (next === row) return row;
           settled += 1;

@@ -4,7 +4,7 @@ import { getLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
 import { failedImportRowsCsv, getBulkImportTemplate } from '@/lib/intake/product-list';
 import type { BulkProductRow } from '@/lib/intake/row';
-import { type AmountUnits, unitQuestion } from '@/lib/intake/row-packaging';
+import { type AmountUnits, unitQuestion, unnamedUnits } from '@/lib/intake/row-packaging';
 import { packagingRowError, preparePackagingPublish } from '@/lib/intake/row-problems';
 import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
 import { resolveRowUnitChoices, setGroupUnitChoice } from '@/lib/intake/unit-review';
@@ -275,6 +275,14 @@ it('the answer for a carton, given before the costs are explained, leaves a pric
   for (const unit of ['costUnit', 'priceUnit'] as const) workbench.answerUnit(unit, 'each');
   await workbench.publish();
   expect([...made('Soda'), ...made('Olive oil')].map(({ price_cents }) => price_cents)).toEqual([550, 2500]);
+});
+
+it('a torch sold by the piece leaves open what the price of a carton of 24 is for', async () => {
+  const workbench = await opened('torch and cartons');
+  await addList(workbench, 'Item,Pcs/ctn,Price,Cartons in stock\nPorter,24,132,10\nHead torch,,55,3');
+  const [, torch] = workbench.draft.latest().rows;
+  workbench.answerUnit('priceUnit', 'each', torch);
+  expect(workbench.draft.latest().rows.map((row) => unnamedUnits(row))).toEqual([['priceUnit'], []]);
 });
 
 it('a second list leaves what it has no columns for', async () => {
