@@ -238,14 +238,21 @@ export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
  * What is left of a debt from before the outlet's sales for one share of a payment. Money that no share has placed yet hasn't
  * paid it, though the balance counts it.
  */
-export function openFromBefore(store: Store, { customer_id, store_id }: Row, exceptId: unknown): number {
+export function openFromBefore(store: Store, payment: Row, exceptId: unknown): number {
+  const { customer_id, store_id } = payment;
+  // The debt itself waits at its till, for a person to let it through: nobody can have paid it.
+  if (!earlierSince(store, payment)) return Number.POSITIVE_INFINITY;
+  // A sale's charge may wait as well. Then the balance has what was paid for the sale, but not the sale.
+  const isCharged = ({ sale_id: saleId }: Row) => {
+    const sale = store.get('sales', String(saleId));
+    return !sale || isOnAccount(store, sale);
+  };
+  const placedOf = (row: Row) => sum(sharesOf(store, row).filter((share) => share.id !== exceptId && isCharged(share)));
   const unplaced = store
     .having('credit_transactions', 'customer_id', customer_id)
     // A cheque counts once it has cleared, and then pays by its shares alone, also one that was taken for a sale.
     .filter((row) => row.type === 'cheque' || (isPayment(row) && !paidSaleIdOf(row)))
-    .map((row) =>
-      Math.max(0, 0 - balanceEffect(row) - sum(sharesOf(store, row).filter((share) => share.id !== exceptId))),
-    );
+    .map((row) => Math.max(0, 0 - balanceEffect(row) - placedOf(row)));
   const open = openDebtsOf(store, customer_id).filter(({ sale }) => sale.store_id === store_id);
   const balance = Number(store.get('customers', String(customer_id))?.credit_balance_cents ?? 0);
   return Math.max(0, balance + sumCents(unplaced, Number) - sumCents(open, ({ cents }) => cents));

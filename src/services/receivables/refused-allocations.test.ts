@@ -8,6 +8,9 @@ import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing
 import { syncService } from '@/services/sync/outbox';
 import { queueRow, readRow as readQueued } from '@/services/sync/outbox/testing';
 import { writePullPosition } from '@/services/sync/sync-apply/pull-position';
+import { postCredit } from '../../../server/books/money/credit';
+import { recordSale } from '../../../server/books/money/sales';
+import { PAYMENTS, takeMoney } from '../../../server/payments/settle';
 import { signIn } from '../../../server/test-client';
 import { TINY } from '../../../server/testing';
 import { gate } from '../../../test/gate';
@@ -173,5 +176,35 @@ describe('a person decides', () => {
     await sync();
     await syncService.resolveReviewKeepServer(rowId);
     expect(await stored()).toBeNull();
+  });
+});
+
+describe('a payment of an older debt counts as one', () => {
+  it('though a person has yet to say whether that debt is a new one', async () => {
+    server().refusals.next('credit_transactions', { needs_review: true, error: 'This was already recorded.' });
+    await credit(-9000, { type: 'debit' });
+    await sync();
+    const { share } = await pay({ saleId: null });
+    await sync();
+    const [entry] = await syncService.listNeedsReview();
+    await syncService.resolveReviewKeepDevice(entry?.id ?? '');
+    await sync();
+    expect(server().store.get('payment_balance_allocations', share.id)).toMatchObject({ status: 'applied' });
+    expect(await readBalance()).toBe(9000);
+  });
+
+  it('though an order was paid by phone whose charge has yet to come', async () => {
+    const { store } = server();
+    const of = { store_id: storeId, customer_id: customerId };
+    const order = { id: newId(), ...of, total_cents: 9000, payment_method: 'on_account', payment_status: 'completed' };
+    store.change({}, (write) => {
+      postCredit(write, store, { id: newId(), ...of, type: 'debit', amount_cents: 9000, notes: 'Opening balance' });
+      recordSale(write, store, { header: order, lines: [], movements: [], idempotencyKey: null });
+      const money = { sale_id: order.id, amount_cents: 9000, method: 'mobile_money', store_id: storeId };
+      takeMoney(write, store, write.put(PAYMENTS, { id: newId(), ...money }));
+    });
+    const { share } = await pay({ saleId: null });
+    await sync();
+    expect(store.get('payment_balance_allocations', share.id)).toMatchObject({ status: 'applied', amount_cents: 9000 });
   });
 });
