@@ -494,6 +494,14 @@ describe('two tills that decide about one order without hearing of each other', 
     },
   );
 
+  it('owe what was paid back twice, though both had collected for the order at the door', async () => {
+    const id = await book('cod');
+    const bringBack = () => handOver(id).then(() => undo(id, 'return_everything'));
+    expect(await inTurn(bringBack, bringBack)).toEqual({ balance: 2000, cocoa: 24, unsent: [] });
+    const drawer = drawerCashOf(await loadMoneyIn({ storeId, preset: 'all', scope: 'shop' }));
+    expect(drawer).toMatchObject({ accountsCents: 2000, refundsCents: 4000 });
+  });
+
   it('owe the older sale once, which both a cancel and a refund of missing goods had paid with a part', async () => {
     await sell(cocoaFor(500, 'on_account'));
     const id = await book('cash');

@@ -66,7 +66,8 @@ function settleCollections({ write, store, sale, charges }: Account): void {
   const id = codCollectCreditIdForSale(String(sale.id), 0);
   const row = store.get('credit_transactions', id);
   const [first, again] = row && !row.is_told ? [undefined, ...told] : told;
-  const paidBack = isClosed(sale) ? paidBackCents(store, sale) : returnedCentsOf(closedRefundsOf(store, sale));
+  const refunds = closedRefundsOf(store, sale).filter((back) => !isOfGoodsBack(back));
+  const paidBack = isClosed(sale) ? paidBackCents(store, sale) : returnedCentsOf(refunds);
   const book = (rowId: string, { type, by, at }: Input, cents: number) =>
     setRow(write, store, sale, {
       id: rowId,
@@ -83,6 +84,9 @@ function settleCollections({ write, store, sale, charges }: Account): void {
   const againId = stableUuidFromSeed(`vesk:collected-again:${sale.id}`);
   if (again) book(againId, again, Math.min(Number(again.cents), paidBack));
 }
+
+/** Whoever takes goods back has collected before. What they paid out, though the return was refused, didn't come in again. */
+const isOfGoodsBack = ({ metadata }: Row): boolean => String(asInput(metadata).optionId).startsWith('return_');
 
 const voidReversalIdOf = (row: Row): string => stableUuidFromSeed(voidLedgerIdSeed(String(row.id)));
 
