@@ -261,7 +261,10 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
     const payment = store.get('credit_transactions', paymentId);
     if (!payment) return 0;
     const ledger: Row[] = store.having('credit_transactions', 'customer_id', payment.customer_id);
-    const debts = ledger.filter((row) => !row.deleted_at && !row.transaction_id && Number(row.amount_cents) > 0);
+    const debts = ledger
+      .filter((row) => !row.deleted_at && !row.transaction_id && Number(row.amount_cents) > 0)
+      // It was for none that somebody entered afterwards.
+      .filter((row) => String(row.created_at) <= String(payment.created_at));
     const shares = ledger
       .flatMap(({ id }) => store.having('payment_balance_allocations', 'credit_transaction_id', String(id)))
       .filter((share) => share.status === 'applied');
