@@ -10,6 +10,7 @@ async function read(control: Element): Promise<void> {
   page.seenSince ??= (() => {
     const began = performance.now();
     const seen = new WeakMap<Node, number>();
+    let pressedAt = 0;
     new MutationObserver((changes) => {
       const changed = changes.flatMap(({ type, target, addedNodes, removedNodes }) => {
         if (type !== 'childList') return target.parentElement?.closest('[tabindex]') ?? target;
@@ -23,8 +24,13 @@ async function read(control: Element): Promise<void> {
     }).observe(document, { subtree: true, childList: true, characterData: true, attributeFilter: ['aria-label'] });
     // Another page comes a moment after its address.
     navigation.addEventListener('currententrychange', () => seen.set(document, performance.now() + 150));
+    const notePress = () => {
+      pressedAt = performance.now();
+    };
+    for (const type of ['pointerdown', 'keydown']) addEventListener(type, notePress, true);
     return (element) => {
-      let since = began;
+      // What the last press does may still be on its way, as a menu that closes.
+      let since = Math.max(began, pressedAt);
       for (let node: Node | null = element; node; node = node.parentNode) since = Math.max(since, seen.get(node) ?? 0);
       return since;
     };
