@@ -63,10 +63,7 @@ async function measureWaits(rounds: number): Promise<[Wait, number][]> {
   for (let round = 0; round < rounds; round++) {
     const search = page.getByRole('searchbox');
     times.letter.push(await untilChanged(page, TILES, () => search.press('vtsk'.charAt(round % 4))));
-    await page
-      .locator(TILES)
-      .nth(round % 6)
-      .click();
+    await openChooser(round % 6);
     times.tap.push(await untilChanged(page, TOTAL, () => button(page, 'Add Piece').click()));
     await closeChooser();
     await search.fill('');
@@ -92,6 +89,19 @@ async function openRegister(): Promise<number> {
       dispatchEvent(new PopStateEvent('popstate'));
     }),
   );
+}
+
+/** What the letter finds may come under the tap at the last moment, and takes none then: people tap again. */
+async function openChooser(tile: number): Promise<void> {
+  const isOpen = () =>
+    button(page, 'Add Piece')
+      .waitFor({ timeout: 5000 })
+      .then(
+        () => true,
+        () => false,
+      );
+  do await page.locator(TILES).nth(tile).click();
+  while (!(await isOpen()));
 }
 
 async function closeChooser(): Promise<void> {
