@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
+import { postCredit } from '../server/books/money/credit';
 import { moveStock } from '../server/books/stock/stock';
 import type { Row } from '../server/data/rows';
 import { MANAGER, SALES_REP } from '../server/demo/people';
@@ -66,6 +68,17 @@ test('a sales rep sells from the van, books, collects and ends the visit without
     );
   const [van, floor] = [held('van'), held('floor')];
   await till.evaluate(() => navigator.serviceWorker.ready);
+  // On some days of the week each of their shops owes something.
+  if (shop && owed(shop) > 0) {
+    const payment = { id: randomUUID(), store_id: shop.store_id, customer_id: shop.id, type: 'payment' };
+    const isKnown = till.waitForResponse(async (answer) => {
+      const text = await answer.text().catch(() => '');
+      return text.includes(payment.id);
+    });
+    store.change({}, (write) => postCredit(write, store, { ...payment, amount_cents: 0 - owed(shop) }));
+    await isKnown;
+    await till.waitForTimeout(1000);
+  }
   await context.setOffline(true);
 
   await openCustomers(till);
