@@ -77,7 +77,6 @@ test('a sales rep sells from the van, books, collects and ends the visit without
     });
     store.change({}, (write) => postCredit(write, store, { ...payment, amount_cents: 0 - owed(shop) }));
     await isKnown;
-    await till.waitForTimeout(1000);
   }
   await context.setOffline(true);
 
