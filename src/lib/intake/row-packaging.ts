@@ -68,7 +68,7 @@ export interface AmountUnits {
   stockUnit?: PackUnit;
 }
 
-const KIND_OF = { priceUnit: 'price', costUnit: 'cost', stockUnit: 'stock' } as const;
+export const KIND_OF = { priceUnit: 'price', costUnit: 'cost', stockUnit: 'stock' } as const;
 
 /** The amounts of a pack whose unit neither the list nor a person has named. */
 export function unnamedUnits(row: BulkProductRow, { levels } = rowPackaging(row)): (keyof AmountUnits)[] {

@@ -10,12 +10,13 @@ import { fillPriceFromMargin, marginPercent } from '@/lib/intake/price-basis';
 import type { BulkProductRow, CatalogMatch } from '@/lib/intake/row';
 import {
   type AmountUnits,
+  KIND_OF,
   type PackUnit,
   unnamedUnits,
   withAmountUnits,
   withPriceAnswered,
 } from '@/lib/intake/row-packaging';
-import { type SaidKind, sayOwnPrice, sayUnit } from '@/lib/intake/said';
+import { type SaidKind, sayOwnPrice, sayUnit, withAnswer } from '@/lib/intake/said';
 import { FILTER_LABELS, reviewIndex, rowAfter, rowsInView } from '@/lib/intake/sheet';
 import {
   acceptUnitsAsIs,
@@ -236,9 +237,11 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
       let settled = 0;
       draft.setRows((rows) =>
         rows.map((row) => {
-          if (isOther(row)) return row;
-          const next = withAmountUnits(row, { [unit]: answer }, question.id, { [unit]: question.example });
-          if (next === row) return row;
+          if (row.publishedProductId || isOther(row)) return row;
+          // Another answer takes the last one back first: an amount far from the example is asked about again.
+          const asked = withAnswer(row, KIND_OF[unit], '', { by: question.id, isOpen: false });
+          const next = withAmountUnits(asked, { [unit]: answer }, question.id, { [unit]: question.example });
+          if (next === row || isOpen(next)) return next;
           settled += 1;
           const { priceUnit } = answered;
           return unit === 'costUnit' && priceUnit ? withPriceAnswered(next, priceUnit) : next;

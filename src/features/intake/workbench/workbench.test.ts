@@ -461,3 +461,12 @@ it('francs that are typed with a point between thousands are thousands', async (
   const [riz] = workbench.draft.latest().rows as [BulkProductRow];
   expect(preparePackagingPublish(riz)).toMatchObject({ priceCents: 1_720_000, costCents: 1_550_000 });
 });
+
+it('another answer about a list’s prices holds for all that had the first one', async () => {
+  const workbench = await opened('slip');
+  await addList(workbench, 'Item,Pack Size,Price\nStout,24,5.50\nLamp oil,12,45');
+  workbench.answerUnit('priceUnit', 'outer');
+  for (let asked = 0; asked < 2; asked += 1) workbench.answerUnit('priceUnit', 'each');
+  await workbench.publish();
+  expect([...made('Stout'), ...made('Lamp oil')].map(({ price_cents }) => price_cents)).toEqual([550, 4500]);
+});
