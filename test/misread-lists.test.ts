@@ -83,6 +83,18 @@ test('refuses a count of the same goods below the headings that their prices hav
   expect(sniffBulkProductsCsv([...prices, ...others].join('\n')).error).toBeUndefined();
 });
 
+test.each([
+  [['Name:,Adom Ventures', 'Phone:,0244123456', 'Item,Price', 'Milk,50']],
+  [['Name,Location,Phone', 'Adom Ventures,Kumasi,0244123456', 'Item,Price,Stock', 'Milk,50,']],
+])('takes no letterhead for a list of its own: %s', async (lines) => {
+  expect(await readyUnasked(lines)).toEqual(['Milk: piece 50']);
+});
+
+test('refuses a count above the prices, which would be left out', () => {
+  const { error } = sniffBulkProductsCsv('Item,Qty\nBoot,3\nSandal,5\nItem,Price\nBoot,120\nSandal,40');
+  expect(error).toMatch(/^These are two lists/);
+});
+
 test('goes on where the same columns are headed by the next kind of goods', async () => {
   const ready = await readyUnasked(['SHOES;PRICE;QTY', 'Boot;120;3', 'BAGS;PRICE;QTY', 'Handbag;90;2']);
   expect(ready).toEqual(['Boot: piece 120, 3 in stock', 'Handbag: piece 90, 2 in stock']);

@@ -361,6 +361,7 @@ export function otherHeadings(lines: readonly string[], layout: BulkCsvLayout): 
   const goods = filled.map((line) =>
     isUntold && hasAmounts(line, delimiter) ? splitDelimitedLine(line, delimiter)[positions.name] : undefined,
   );
+  const own = filled.findIndex((line) => headingLines.includes(normalizeHeader(line)));
   return filled.find((line, at) => {
     if (hasAmounts(line, delimiter) || !hasAmounts(filled[at + 1], delimiter)) return false;
     if (headingLines.includes(normalizeHeader(line))) {
@@ -370,7 +371,10 @@ export function otherHeadings(lines: readonly string[], layout: BulkCsvLayout): 
       return below.filter((name) => above.has(name)).length > below.length / 3;
     }
     const { headers } = headingsOf(filled, at, delimiter);
-    const { score } = recognizedScore(headers);
+    const { score, hasPrice } = recognizedScore(headers);
+    // "Name: Adom Ventures" above a phone number is a letterhead. Above several goods "Item, Qty" is a list.
+    const between = filled.slice(at, Math.max(at, own)).filter((each) => hasAmounts(each, delimiter));
+    if (between.length === 1 && !hasPrice) return false;
     if (score < 10 || (score === 10 && !standsOverAmounts(filled, at, delimiter))) return false;
     return shapeOf(layoutFromHeaderRow(filled, at, delimiter, byHeading(headers), false)) !== shapeOf(layout);
   });
