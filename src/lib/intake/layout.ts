@@ -416,7 +416,10 @@ function headerlessLayout(lines: readonly string[]): BulkCsvLayout | null {
 
 /** "Cocoa tin 400g - 55": words with a price at the end are no columns, nor are those of a message with a few commas. */
 export function isPlainText(lines: readonly string[], { delimiter, width }: BulkCsvLayout): boolean {
-  if (width > 1 && !lines.some((line) => hasAmounts(line, delimiter))) return true;
+  // "Sugar, 10x1kg" is a product whose price somebody fills in later.
+  const isTold = (line: string) =>
+    hasAmounts(line, delimiter) || splitDelimitedLine(line, delimiter).slice(1).some(isPackOrUnit);
+  if (width > 1 && !lines.some(isTold)) return true;
   const texts = lines.filter(isData).map((line) => line.replace(/\/[=-]\s*$/, ''));
   const priced = texts.filter((line) => {
     const isParted = /[\t;|]|,(?!\d{3}(?!\d))/.test(line);
