@@ -58,8 +58,11 @@ export function OpenUnits({ rows, units, isCompact = false }: OpenUnitsProps) {
     !row.publishedProductId && unnamedUnits(row).includes(unit) && !(unit === 'stockUnit' && isStockOff(row, isOff));
   const asked = units.flatMap((unit) => {
     const open = rows.find((row) => isAsked(row, unit));
-    const example = open ?? (isCompact ? undefined : answered[unit]?.example);
-    return example ? [{ unit, example, chosen: open ? undefined : answered[unit]?.answer }] : [];
+    const last = isCompact ? undefined : answered[unit];
+    return [
+      ...(last && last.example.id !== open?.id ? [{ unit, example: last.example, chosen: last.answer }] : []),
+      ...(open ? [{ unit, example: open, chosen: undefined }] : []),
+    ];
   });
   const [first] = asked;
   if (!first) return null;
@@ -76,12 +79,13 @@ export function OpenUnits({ rows, units, isCompact = false }: OpenUnitsProps) {
     );
   }
   // The answer about costs tells what some prices are for: the next question follows it.
-  const shown = first.chosen ? asked : [first];
+  const next = asked.findIndex(({ chosen }) => !chosen);
+  const shown = next < 0 ? asked : asked.slice(0, next + 1);
   return (
     <Card style={{ gap: 16 }}>
       {shown.map(({ unit, ...question }) => (
         <UnitQuestion
-          key={unit}
+          key={`${unit} ${question.example.id}`}
           unit={unit}
           {...question}
           onAnswer={(answer) => answerUnit(unit, answer, question.example)}
