@@ -51,7 +51,7 @@ async function read(file: string, person: Person): Promise<string[]> {
       const answer = told[header];
       const choice =
         choices?.find(({ label }) => label === answer) ?? BULK_IMPORT_FIELDS.find(({ field }) => field === answer);
-      return choice ? withChoice(now, columns, at, choice, [...columns.keys()].slice(0, at)) : now;
+      return choice ? withChoice(now, columns, at, choice) : now;
     },
     columns.map(({ field }) => field),
   );

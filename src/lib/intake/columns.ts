@@ -47,7 +47,6 @@ export function withChoice(
   columns: readonly BulkCsvColumn[],
   at: number,
   { field, isOfPack }: Omit<ColumnChoice, 'label'>,
-  settled: readonly number[],
 ): ColumnField[] {
   const isPackPrice = (index: number) =>
     fields[index] === 'price' && columns[index]?.choices?.some((one) => one.isOfPack);
@@ -56,7 +55,7 @@ export function withChoice(
     if (isOfPack && held === 'price') return 'unit_price';
     return isTakenBack && held === 'unit_price' && columns[index]?.field !== held ? 'price' : held;
   });
-  const isOfOne = settled.some((index) => index !== at && isPackPrice(index));
+  const isOfOne = fields.some((_, index) => index !== at && isPackPrice(index));
   return others.with(at, isOfOne && !isOfPack && field === 'price' ? 'unit_price' : field);
 }
 

@@ -214,9 +214,15 @@ test('asks about what a list leaves open', () => {
 test('“Price” is asked about again once the column beside it is no carton’s price after all', () => {
   const list = 'Item,Carton,Price\nMalt,24,132\nSoap,48,264';
   const { columns } = sniffBulkProductsCsv(list);
-  const slip = withChoice(['name', 'skip', 'price'], columns, 1, { field: 'price', isOfPack: true }, []);
-  const fields = withChoice(slip, columns, 1, { field: 'packaging' }, [1]);
+  const slip = withChoice(['name', 'skip', 'price'], columns, 1, { field: 'price', isOfPack: true });
+  const fields = withChoice(slip, columns, 1, { field: 'packaging' });
   expect(parseBulkProductsWithMapping(list, fields).unnamed).toMatchObject({ priceUnit: { name: 'Malt' } });
+});
+
+test('“Price” is the price of one beside a carton’s that is only proposed yet', () => {
+  const { columns } = sniffBulkProductsCsv('Item,Price,Carton,Qty,Total\nMalt,5.50,120,72,396');
+  const proposed = columns.map(({ field }) => field);
+  expect(bulkMappingIssues(withChoice(proposed, columns, 1, { field: 'price' }))).toEqual([]);
 });
 
 test('says which codes repeat, five at most', () => {

@@ -72,7 +72,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   };
   const choose = (at: number, choice: Omit<ColumnChoice, 'label'>) => {
     if (choice.isJoined) return readAnew(withoutGroups(selection.text), selection.headerMode);
-    change({ fields: withChoice(fields, sniff.columns, at, choice, settled), settled: [...settled, at] });
+    change({ fields: withChoice(fields, sniff.columns, at, choice), settled: [...settled, at] });
   };
   const cardOf = (column: BulkCsvColumn) => (
     <ColumnCard
