@@ -57,7 +57,8 @@ const MOST_ALTERNATIVES = 2;
 function pillIn(name: string, unit = ''): string | undefined {
   if (['Tablet', 'Capsule'].includes(unit)) return unit;
   if (/\btab(let)?s?\b/i.test(name)) return 'Tablet';
-  return /\bcap(sule)?s?\b/i.test(name) ? 'Capsule' : undefined;
+  // A "Baseball cap" is none.
+  return /\bcap(?:sules?|s)\b|^(?=.*\d ?(?:mc?g|iu)\b).*\bcap\b/i.test(name) ? 'Capsule' : undefined;
 }
 
 const inStrips = (draft: PackagingDraft): PackagingDraft =>
