@@ -7,6 +7,7 @@ import {
   addToCart,
   button,
   cartIsKept,
+  chooseCustomer,
   nextCustomer,
   payBy,
   paymentSheet,
@@ -153,6 +154,18 @@ test.describe('in a hurry', () => {
     await till.keyboard.type('150', { delay: 120 });
     await till.keyboard.press('Enter');
     await expect(receipt(till).getByRole('status').first()).toContainText('105.00');
+  });
+
+  test('a digit and Enter charge an account, however quickly the one follows the other', async ({ till, server }) => {
+    await till.setViewportSize(DESKTOP);
+    await addToCart(till, COCOA);
+    await chooseCustomer(till, String(server.store.get('customers', TINY.customerId)?.name));
+    await button(till, 'Checkout').click();
+    await expect(button(paymentSheet(till), 'On account')).toContainText('5');
+    await till.keyboard.press('5');
+    await till.waitForFunction(() => document.activeElement?.ariaLabel === 'Charge account');
+    await till.keyboard.press('Enter');
+    await expect(receipt(till)).toBeVisible();
   });
 });
 

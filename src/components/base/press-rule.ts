@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { notePlaces, type Place } from '@/platform/screen/places';
+import { shouldIgnoreShortcutTarget } from '@/platform/screen/shortcut-keys';
 
 /**
  * A thumb taps twice, and the screen changes under it. What has stood there all the time takes every press, however quickly
@@ -51,13 +52,16 @@ interface PressBefore extends Moment {
 let before: PressBefore | null = null;
 /** When a key was pressed that presses nothing, as those that walk from one control to the next. */
 let walkedAt = Number.NEGATIVE_INFINITY;
+/** Whether the last key, and the one before, did something by itself, as a digit that chooses a tender. */
+let [isCommand, wasCommand] = [false, false];
 
 /** Whether the person can have meant what they pressed, and not what stood there before. */
 export function isMeant(press: Press): boolean {
   const { at, place, control } = press;
   let { seenAt } = press;
   if (before?.control && isSame(before.control, control)) return true;
-  if (!place && (control.byHeart || walkedAt > Math.max(seenAt, before?.at ?? 0))) return true;
+  // Whoever presses Enter behind another key knows what that brings up.
+  if (!place && (control.byHeart || wasCommand || walkedAt > Math.max(seenAt, before?.at ?? 0))) return true;
   if (before) {
     const { gone } = before;
     if (gone && (isNear(place, before.place) || gone.hasMoved(control.view))) {
@@ -97,8 +101,10 @@ export function noteGone(view: unknown = before?.control?.view): void {
 }
 
 /** Called with every key, wherever it is pressed. */
-export function noteKey({ key, timeStamp }: { key: string; timeStamp: number }): void {
-  if (key !== 'Enter' && key !== ' ') walkedAt = timeStamp;
+export function noteKey({ key, timeStamp, target }: { key: string; timeStamp: number; target?: unknown }): void {
+  const presses = key === 'Enter' || key === ' ';
+  if (!presses) walkedAt = timeStamp;
+  [isCommand, wasCommand] = [!presses && !shouldIgnoreShortcutTarget(target), isCommand];
 }
 
 /** What changes at once on the screen. A slow phone takes long to show it. */
