@@ -26,8 +26,8 @@ export interface PressableProps extends Omit<PlatformPressableProps, 'children' 
   follows?: string;
   /** The name of a control that it takes back: a minus may be pressed as soon as it comes beside the tile's tap. */
   corrects?: string;
-  /** People press it without a look, as the digits of a passcode: it needn't have been there for long. */
-  byHeart?: boolean;
+  /** How people press it without a look, as the digits of a passcode: it needn't have been there for long then. */
+  byHeart?: 'by touch' | 'by key';
 }
 
 /** Where the key went down: one that opened a dialog there must not press what has the focus by the time it is let go. */

@@ -2,6 +2,7 @@
 import { createEvent, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { TenderTile } from '@/components/checkout/sheet/TenderTile';
 import { renderOnDevice } from '@/components/testing';
 import { Pressable } from './Pressable';
 import { noteKey } from './press-rule';
@@ -189,6 +190,16 @@ it('takes no second Enter of two that were meant for a field', async () => {
   expect(names()).toEqual([]);
   enter('Next customer', 900);
   expect(names()).toEqual(['Next customer']);
+});
+
+it('takes a tender by Enter at once, and by a tap only once somebody can have read it', async () => {
+  began = performance.now();
+  renderOnDevice(<TenderTile tender={{ id: 'on_account' }} onPress={() => pressed('On account')} />);
+  await shown();
+  tap('on_account', 150);
+  expect(names()).toEqual([]);
+  enter('on_account', 160);
+  expect(names()).toEqual(['On account']);
 });
 
 it('takes no second Enter on what has got the focus meanwhile, unless another key has led there', async () => {

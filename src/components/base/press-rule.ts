@@ -27,8 +27,8 @@ export interface Control {
   follows?: string;
   /** The name of the one that it takes back: whoever has tapped that one wrongly knows where this one comes. */
   corrects?: string;
-  /** Pressed without a look. */
-  byHeart?: boolean;
+  /** Pressed so without a look. */
+  byHeart?: 'by touch' | 'by key';
 }
 
 export interface Press {
@@ -61,7 +61,8 @@ export function isMeant(press: Press): boolean {
   let { seenAt } = press;
   if (before?.control && isSame(before.control, control)) return true;
   // Whoever presses Enter behind another key knows what that brings up.
-  if (!place && (control.byHeart || wasCommand || walkedAt > Math.max(seenAt, before?.at ?? 0))) return true;
+  if (!place && (control.byHeart === 'by key' || wasCommand || walkedAt > Math.max(seenAt, before?.at ?? 0)))
+    return true;
   if (before) {
     const { gone } = before;
     if (gone && (isNear(place, before.place) || gone.hasMoved(control.view))) {
@@ -76,7 +77,7 @@ export function isMeant(press: Press): boolean {
   // Whoever taps again because nothing has happened can't hold back as soon as it does, nor who hits Enter in a field twice.
   const answeredAfter = before && isNear(place, before.place) ? seenAt - before.at : 0;
   const isAnswer = !place || (answeredAfter > DOUBLE_TAP_MS && answeredAfter < ANSWER_MS);
-  return isCorrection || control.byHeart || at - seenAt >= (isAnswer ? DOUBLE_TAP_MS : READING_MS);
+  return isCorrection || control.byHeart === 'by touch' || at - seenAt >= (isAnswer ? DOUBLE_TAP_MS : READING_MS);
 }
 
 export const isSame = (one: Control, next: Control): boolean =>

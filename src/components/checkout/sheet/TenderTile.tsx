@@ -30,7 +30,7 @@ export function TenderTile({ tender, keyLabel, isMarked = false, disabled = fals
       role="button"
       accessibilityLabel={tender.title ?? tender.id}
       // Whoever sells by keyboard types the amount next, whose first digit would choose another tender.
-      byHeart
+      byHeart="by key"
       disabled={disabled}
       onPress={onPress}
       style={({ pressed, hovered }) => [
