@@ -17,10 +17,10 @@ export async function notePaidCart(
   steps: readonly number[] = [],
 ): Promise<boolean> {
   const goods = lines.map(({ product_id, selected_uom_id, quantity }) => ({ product_id, selected_uom_id, quantity }));
-  // The time stands first: by that old notes are found.
+  // The time stands first: by that old notes are found. A tab of an older release reads the goods alone, as a plain list.
   const note = await db.runAsync('INSERT OR IGNORE INTO app_state (key, value) VALUES (?, ?)', [
     `${PREFIX}${mark}`,
-    `${nowIso()} ${JSON.stringify({ goods, steps })}`,
+    `${[nowIso(), ...steps].join()} ${JSON.stringify(goods)}`,
   ]);
   return note.changes > 0;
 }
@@ -34,11 +34,11 @@ export async function readPaidCarts(db: ReadDb, marks: readonly string[]): Promi
   return new Map(notes.map(({ key, value }) => [key.slice(PREFIX.length), paidIn(value)]));
 }
 
-/** Older notes have the goods alone, or only the time. */
+/** Older notes have no steps, or only the time; for a while they had both behind it. */
 function paidIn(note: string): PaidCart {
-  const at = note.indexOf(' ');
-  const paid: PaidCart | CountedGoods[] = at < 0 ? { goods: null, steps: [] } : JSON.parse(note.slice(at));
-  return Array.isArray(paid) ? { goods: paid, steps: [] } : paid;
+  const [times = ''] = note.split(' ', 1);
+  const goods: PaidCart | CountedGoods[] | null = JSON.parse(note.slice(times.length) || 'null');
+  return goods && !Array.isArray(goods) ? goods : { goods, steps: times.split(',').slice(1).map(Number) };
 }
 
 export async function forgetOldPaidCarts(db: LocalDb, now = Date.now()): Promise<void> {

@@ -1,10 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { withDbTransaction } from '@/db/db-queue';
+import { notePaidCart } from '@/db/marks/paid-carts';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { resolveStoreTaxConfig } from '@/lib/tax';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { productService } from '@/services/catalog/product-service';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
+import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { flushTillPersist, useCartStore } from '@/stores/cart';
 import { EMPTY_CART } from '@/stores/cart/cart-store';
 import { dropPaidCarts } from '@/stores/cart/paid-carts';
@@ -58,4 +61,12 @@ it('keeps after a crash what was rung up since the charge that was paid', async 
   await sell({ ...cocoaFor(cents, 'cash', cents, { cartItems }), cartMark: cart().mark ?? expect.unreachable() });
   await dropPaidCarts();
   expect(cart().items.map(({ name }) => name)).toEqual([cocoa.name]);
+});
+
+it('tells a tab that an update has left on the older release what was paid', async () => {
+  const goods = [{ product_id: TINY.products[0].id, selected_uom_id: null, quantity: 3 }];
+  await withDbTransaction((db) => notePaidCart(db, 'a cart', goods, [1, 2]));
+  const note = String((await readRow('app_state', "key = 'cart_paid:a cart'"))?.value);
+  // All that follows the time is the goods to it.
+  expect(JSON.parse(note.slice(note.indexOf(' ')))).toEqual(goods);
 });
