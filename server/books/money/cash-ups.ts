@@ -102,13 +102,16 @@ export const countsOf = (store: Store, storeId: string, sellerId?: string): Row[
     .ofOutlet('cash_ups', storeId)
     .filter((count) => !count.deleted_at && (sellerId === undefined || count.seller_user_id === sellerId));
 
-/** Whether no count covers a time. One that took in the older cash covers everything before it. */
+/** One that took in the older cash covers everything before it. */
+const coveredBy = (count: Row) => ({
+  after: count.include_older_cash ? 0 : millis(count.period_start),
+  until: millis(count.period_end),
+});
+
+/** Whether no count covers a time. */
 function uncoveredBy(counts: readonly Row[]): (at: number) => boolean {
   const periods = counts
-    .map((count) => ({
-      after: count.include_older_cash ? 0 : millis(count.period_start),
-      until: millis(count.period_end),
-    }))
+    .map(coveredBy)
     .filter(({ after, until }) => after < until)
     .sort((a, b) => a.after - b.after);
   // Each begins where the one before ended, so a year of them is one.
@@ -159,47 +162,56 @@ export function cashHeldAt(
   return sellerCashCents(money ?? moneyOf(store, storeId, isHeld), sellerId, (at) => isHeld(sellerId, at));
 }
 
-interface Period {
-  after: number;
-  until: number;
+/** Whether neither count knew of the other. One that took in the older cash took all that no count had covered by then. */
+function isBeside(one: Row, other: Row): boolean {
+  const begins = (count: Row, than: Row) =>
+    String(count.created_at) < String(than.created_at) ? coveredBy(count).after : millis(count.period_start);
+  return begins(one, other) < millis(other.period_end) && begins(other, one) < millis(one.period_end);
 }
 
-const periodOf = (count: Row): Period => ({ after: millis(count.period_start), until: millis(count.period_end) });
+interface SharedTime {
+  counts: Row[];
+  isCounted: IsAsked;
+}
 
-/** Counts of one seller whose devices hadn't heard of each other: each has its own cash of the same time. */
-function besides(store: Store, count: Row): Row[] {
-  const { after, until } = periodOf(count);
-  return countsOf(store, String(count.store_id), String(count.seller_user_id)).filter((other) => {
-    const period = periodOf(other);
-    return other.id !== count.id && period.after < until && period.until > after;
-  });
+/** Counts of one seller whose devices hadn't heard of each other cover the same time, and have its cash between them. */
+function sharedTimeOf(store: Store, count: Row): SharedTime {
+  const sellerId = String(count.seller_user_id);
+  let others = countsOf(store, String(count.store_id), sellerId).filter(({ id }) => id !== count.id);
+  const counts = [count];
+  for (const one of counts) {
+    counts.push(...others.filter((other) => isBeside(one, other)));
+    others = others.filter((other) => !counts.includes(other));
+  }
+  const end = Math.max(...counts.map((one) => millis(one.period_end)));
+  const isOutside = uncoveredBy(counts);
+  const isLeft = uncoveredBy(others.filter((other) => millis(other.period_end) < end));
+  return { counts, isCounted: (by, at) => by === sellerId && !isOutside(at) && isLeft(at) };
 }
 
 /**
- * What a seller should have had for a count, as far as it has come. What the server lacks, their device hasn't sent yet; what
- * the server has beyond that came from another device, and may have been counted there.
+ * What a seller should have had, as far as it has come. Cash that no device asked for was missed, and is held against the
+ * fullest drawer. What two of them asked for is there once, and missing in the emptiest. Less than that makes no count wrong.
  */
-function figuresOf(store: Store, count: Row, money?: MoneyInResult) {
-  const [storeId, sellerId] = [String(count.store_id), String(count.seller_user_id)];
-  const isUncovered = uncoveredBy(countsOf(store, storeId, sellerId).filter((other) => other.id !== count.id));
-  const { after, until } = periodOf(count);
-  const isCounted = (by: unknown, at: number) =>
-    by === sellerId && (at > after ? at <= until : count.include_older_cash === true && isUncovered(at));
+function figuresOf(store: Store, { counts, isCounted }: SharedTime, money?: MoneyInResult) {
+  const [storeId, sellerId] = [String(counts[0]?.store_id), String(counts[0]?.seller_user_id)];
   const taken = sellerCashCents(money ?? moneyOf(store, storeId, isCounted), sellerId, (at) => isCounted(sellerId, at));
-  const expected = Number(count.cash_expected_cents);
-  const others = besides(store, count);
-  const countedThere = sumCents(others, (other) => Number(other.cash_expected_cents));
-  const missed = Math.max(0, taken - expected - countedThere);
-  // A device that knew of the other's sales but not of its count asks for the same cash again. A count that also covers other
-  // times has cash that isn't asked for here, and would hide a shortage.
-  const isWithin = (other: Row) =>
-    !other.include_older_cash && periodOf(other).after >= after && periodOf(other).until <= until;
-  const repeated = Math.max(0, Math.min(countedThere, expected, expected + countedThere - taken));
-  const askedTwice = others.every(isWithin) ? repeated : 0;
-  return {
-    server_expected_cents: Math.min(taken, expected + missed - askedTwice),
-    cash_variance_cents: Number(count.cash_counted_cents) - expected - missed + askedTwice,
-  };
+  const expectedOf = (count: Row) => Number(count.cash_expected_cents);
+  const overOf = (count: Row) => Number(count.cash_counted_cents) - expectedOf(count);
+  const asked = sumCents(counts, expectedOf);
+  // A settled van's count lets go by itself of what another one covers.
+  const own = counts.filter((count) => !count.van_settlement_id);
+  const askedTwice = own.length < counts.length ? 0 : Math.max(0, asked - Math.max(...counts.map(expectedOf)));
+  const missed = Math.max(taken - asked, -askedTwice);
+  const [bearer] = own.toSorted((a, b) => Math.sign(missed) * (overOf(b) - overOf(a)));
+  return own.map((count) => {
+    const share = count === bearer ? missed : 0;
+    return {
+      id: String(count.id),
+      server_expected_cents: Math.min(taken, expectedOf(count) + share),
+      cash_variance_cents: overOf(count) - share,
+    };
+  });
 }
 
 export interface SentBy {
@@ -212,20 +224,19 @@ export interface SentBy {
  * for it. What the seller saw stands, and the count is held against what they should have had. Settled vans have `watchLateCash`.
  */
 export function noteLateCash(store: Store, storeId: string, sent: readonly SentBy[]): void {
-  const asked = countsOf(store, storeId).flatMap((count) => {
-    const { after, until } = periodOf(count);
-    const isAsked: IsAsked = (by, at) =>
-      by === count.seller_user_id && at <= until && (count.include_older_cash === true || at > after);
-    return !count.van_settlement_id && sent.some(({ sellerId, at }) => isAsked(sellerId, millis(at)))
-      ? { count, isAsked }
-      : [];
-  });
-  if (asked.length === 0) return;
-  const money = moneyOf(store, storeId, (by, at) => asked.some(({ isAsked }) => isAsked(by, at)));
-  const grown = asked.flatMap(({ count }) => {
-    const figures = figuresOf(store, count, money);
-    return figures.server_expected_cents === count.server_expected_cents ? [] : { id: String(count.id), ...figures };
-  });
+  const shared: SharedTime[] = [];
+  for (const count of countsOf(store, storeId)) {
+    const { after, until } = coveredBy(count);
+    const isOf = ({ sellerId, at }: SentBy) =>
+      sellerId === count.seller_user_id && millis(at) > after && millis(at) <= until;
+    if (count.van_settlement_id || !sent.some(isOf) || shared.some(({ counts }) => counts.includes(count))) continue;
+    shared.push(sharedTimeOf(store, count));
+  }
+  if (shared.length === 0) return;
+  const money = moneyOf(store, storeId, (by, at) => shared.some(({ isCounted }) => isCounted(by, at)));
+  const grown = shared
+    .flatMap((time) => figuresOf(store, time, money))
+    .filter((one) => one.cash_variance_cents !== store.get('cash_ups', one.id)?.cash_variance_cents);
   if (grown.length > 0) store.change({}, (write) => grown.forEach((count) => void write.put('cash_ups', count)));
 }
 
@@ -257,17 +268,17 @@ export function recordCashUp(write: Writer, store: Store, count: Count, money?: 
     include_older_cash: said.include_older_cash === true,
     cash_expected_cents: expected,
     cash_counted_cents: counted,
+    created_at: store.get('cash_ups', id)?.created_at ?? now,
   };
-  const row = write.put('cash_ups', {
+  const figures = figuresOf(store, sharedTimeOf(store, facts), money);
+  for (const other of figures) if (other.id !== id) write.put('cash_ups', other);
+  return write.put('cash_ups', {
     ...facts,
-    ...figuresOf(store, facts, money),
+    ...figures.find((one) => one.id === id),
     device_expected_cents: expected,
     source: 'end_shift',
     client_created_at: end,
     synced_at: now,
     ...more,
   });
-  for (const other of besides(store, row))
-    if (!other.van_settlement_id) write.put('cash_ups', { id: String(other.id), ...figuresOf(store, other) });
-  return row;
 }

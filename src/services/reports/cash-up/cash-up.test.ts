@@ -7,6 +7,7 @@ import { apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { readCashierDayStartedAt, writeCashierDayStartedAt } from '@/services/sales/till/cashier-day';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { signIn } from '../../../../server/test-client';
@@ -161,6 +162,71 @@ it('hides no shortage behind cash that another device counted for the whole day'
     await counter.post(`/stores/${storeId}/cash-ups`, count);
   }
   expect(serversCounts().map((count) => count.cash_variance_cents)).toEqual([0, -2000, 0]);
+});
+
+it('misses no cash that the other device paid back between the two counts', async () => {
+  await giveJob('manager');
+  const at = (hoursAgo: number) => Date.now() - hoursAgo * 3_600_000;
+  vi.useFakeTimers({ toFake: ['Date'], now: at(3) });
+  const saleId = await sell(cocoaFor(4200, 'cash')).finally(() => vi.useRealTimers());
+  const sale = await loadUndoSaleScreenInput({
+    storeId,
+    saleId,
+    actor: { userId: cashier.id, role: 'manager', name: null },
+  });
+  const picks = [{ lineId: sale?.lines[0]?.id ?? '', quantity: 1, condition: 'sellable', staffPlaceId: null }] as const;
+  const answers = { option: 'return_some', picks, refundMethod: 'cash', reasonCode: 'wrong_item' } as const;
+  const approval = { userId: cashier.id, role: 'manager', label: 'Manager' } as const;
+  await postUndoSale(storeId, { undoId: newId(), sale: sale ?? expect.unreachable(), answers, approval });
+  await runSyncCycle('manual');
+  const counter = await signIn(server(), cashier);
+  for (const [until, cents] of [
+    [2, 0],
+    [0, 2100],
+  ] as const) {
+    const [period_start, period_end] = [4, until].map((hoursAgo) => new Date(at(hoursAgo)).toISOString());
+    const count = { id: newId(), period_start, period_end, cash_expected_cents: cents, cash_counted_cents: cents };
+    await counter.post(`/stores/${storeId}/cash-ups`, count);
+  }
+  expect(serversCounts().map((count) => count.cash_variance_cents)).toEqual([0, 0]);
+});
+
+it('misses no cash in a first day’s count that the other device took in later, as older cash', async () => {
+  const at = (hoursAgo: number) => Date.now() - hoursAgo * 3_600_000;
+  for (const cents of [1000, 4200]) {
+    vi.useFakeTimers({ toFake: ['Date'], now: at(30) });
+    await sell(cocoaFor(cents, 'cash')).finally(() => vi.useRealTimers());
+  }
+  await runSyncCycle('manual');
+  const counter = await signIn(server(), cashier);
+  for (const [from, until, cents, include_older_cash] of [
+    [8, 0, 1000, true],
+    [48, 28, 4200, false],
+  ] as const) {
+    const [period_start, period_end] = [from, until].map((hoursAgo) => new Date(at(hoursAgo)).toISOString());
+    const cash = { cash_expected_cents: cents, cash_counted_cents: cents, include_older_cash };
+    await counter.post(`/stores/${storeId}/cash-ups`, { id: newId(), period_start, period_end, ...cash });
+  }
+  expect(serversCounts().map((count) => count.cash_variance_cents)).toEqual([0, 0]);
+});
+
+it('hides no shortage behind the count of a van that was settled before this one came', async () => {
+  await sell(cocoaFor(4200, 'cash'));
+  await runSyncCycle('manual');
+  const [period_start, period_end] = [new Date(Date.now() - 3_600_000).toISOString(), nowIso()];
+  const [said, older] = [{ period_start, period_end, cash_expected_cents: 4200 }, { include_older_cash: true }];
+  const van = {
+    ...said,
+    ...older,
+    id: newId(),
+    store_id: storeId,
+    seller_user_id: cashier.id,
+    van_settlement_id: newId(),
+  };
+  server().store.change({}, (write) => write.put('cash_ups', { ...van, cash_counted_cents: 0 }));
+  const counter = await signIn(server(), cashier);
+  await counter.post(`/stores/${storeId}/cash-ups`, { ...said, id: newId(), cash_counted_cents: 4100 });
+  expect(serversCounts()).toContainEqual(expect.objectContaining({ cash_variance_cents: -100 }));
 });
 
 it('expects the cash of a sale that the answering server lacks, and lets no cashier change the count', async () => {
