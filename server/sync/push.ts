@@ -8,6 +8,7 @@ import { awaitsJob, isOrgAdmin, may } from '../auth/roles';
 import { watchLateCash } from '../books/field/van-counts';
 import { noteLateCash, type SentBy } from '../books/money/cash-ups';
 import { isOfKeptSale } from '../books/money/job-exceptions';
+import { recorderOf } from '../books/money/sales';
 import { recordsOf } from '../books/money/undo';
 import { noteOverpayment } from '../books/orders/settle-order';
 import { accessEnd, isDrained, memberAt } from '../books/past-access';
@@ -73,7 +74,7 @@ export function push(services: Services, call: Call) {
   noteLateCash(
     services.store,
     sender.outlet.id,
-    wires.flatMap((wire) => whenAndBy(wire, sender)),
+    wires.flatMap((wire) => [...whenAndBy(wire, sender), ...whenVoidedWasSold(wire, sender, services.store)]),
   );
   if (sender.device) noteOverpayments(services.store, sender.device, head);
   return {
@@ -103,6 +104,14 @@ function noteOverpayments(store: Store, device: DeviceRow, before: number): void
 function whenAndBy(wire: Input, { user }: Sender): SentBy[] {
   const at = outboxKind(String(wire.entity_type))?.money === null ? undefined : timeOf(wire);
   return at ? [{ sellerId: typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : user.id, at }] : [];
+}
+
+/** A void takes its sale out of the cash of the day on which that was sold. */
+function whenVoidedWasSold({ entity_type: type, entity_id: id }: Input, { outlet }: Sender, store: Store): SentBy[] {
+  const sale = type === 'transactions' ? findOwnRow(store, outlet, 'sales', String(id).split(':').pop()) : undefined;
+  return sale?.lifecycle_status === 'voided'
+    ? [{ sellerId: String(recorderOf(sale)), at: String(sale.placed_at) }]
+    : [];
 }
 
 function whoSends(services: Services, call: Call): Sender {

@@ -8,6 +8,7 @@ import { writeLocally } from '@/services/local-write';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { readCashierDayStartedAt, writeCashierDayStartedAt } from '@/services/sales/till/cashier-day';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { signIn } from '../../../../server/test-client';
@@ -86,8 +87,8 @@ it('takes in older cash only with the server, and once when its answer is lost',
   expect(await mine()).toMatchObject({ cashExpectedCents: 0, olderCashCents: 0 });
 });
 
-it('holds a count against cash that another device brings later', async () => {
-  await sell(cocoaFor(4200, 'cash'));
+it('holds a count against cash that another device brings later, until that sale is voided', async () => {
+  const saleId = await sell(cocoaFor(4200, 'cash'));
   const now = nowIso();
   const count = { id: newId(), period_start: new Date(Date.now() - 3_600_000).toISOString(), period_end: now };
   const counter = await signIn(server(), cashier);
@@ -98,6 +99,12 @@ it('holds a count against cash that another device brings later', async () => {
   expect(await mine()).toMatchObject({ cashExpectedCents: 0, isFromDevice: false, rows });
   goOffline();
   expect((await mine()).rows).toMatchObject(rows);
+
+  goOnline(server().url);
+  await giveJob('manager');
+  await voidTransaction(saleId);
+  await runSyncCycle('manual');
+  expect(serversCounts()).toMatchObject([{ cash_variance_cents: 0 }]);
 });
 
 it('matches when each of two devices counted its own cash without hearing of the other', async () => {
