@@ -23,8 +23,7 @@ import { messageOr } from '@/lib/values/error-message';
 import { type Consignment, STOCK_DOCUMENTS } from '@/services/stock/stock-documents';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { canReceiveStock } from '@/services/stock/workspace';
-import { atWarehouse, NEW_DELIVERY_ROUTE } from '../paths';
-import { useChosenWarehouseId } from '../use-warehouse';
+import { NEW_DELIVERY_ROUTE } from '../paths';
 import { NeedsWarehouseRight, WarehouseScreen } from '../WarehouseFrame';
 import { ConsignmentDetailPane, costOf } from './ConsignmentDetailPane';
 
@@ -51,7 +50,6 @@ function Deliveries() {
   const canViewCosts = useCanViewCosts();
   const timezone = useStoreTimezone(storeId);
   const mayPost = canReceiveStock(can);
-  const warehouseId = useChosenWarehouseId();
   const entries = useServerData(storeId || null, () => warehouseService.listConsignments(), [STOCK_DOCUMENTS]);
   const [search, setSearch] = useState('');
   const [chip, setChip] = useState<(typeof CHIPS)[number]>(CHIPS[0]);
@@ -84,8 +82,7 @@ function Deliveries() {
     label: 'Receive stock',
     icon: 'add',
     primary: true,
-    // A form that was left without a line still names the warehouse of that day.
-    onPress: () => router.push(warehouseId ? atWarehouse(NEW_DELIVERY_ROUTE, warehouseId) : NEW_DELIVERY_ROUTE),
+    onPress: () => router.push(NEW_DELIVERY_ROUTE),
   };
   const list = (
     <LongList

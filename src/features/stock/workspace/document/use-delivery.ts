@@ -16,6 +16,8 @@ import { keyOfDocument, type Places, useKeptDocument } from './use-kept-document
 interface Delivery<Header> {
   header: Header;
   lines: readonly DeliveryLine[];
+  /** Where the lines go if nobody chose a place, whatever is looked at later. */
+  typedFor?: string;
   key: string | null;
   /** What was asked for first under the key. */
   firstSent?: readonly FlatLine[];
@@ -39,14 +41,12 @@ export function useDelivery<Header extends { placeId: string }>(options: Options
   const { content, isLoading, isSaving, once } = document;
   const attempt = useAttempt(keyOfDocument(document));
   const filled = content.lines.filter(isFilled).length;
-  const inPlace = (typed: Header): Header => ({ ...typed, placeId: typed.placeId || usualPlaceId });
-  // What is typed belongs to the place for which it was typed, whatever is looked at later.
+  const placeOf = ({ header, lines, typedFor }: Delivery<Header>) =>
+    header.placeId || (lines.some((line) => line.productId) && typedFor) || usualPlaceId;
   const draft = useDraftLines(
-    { content, edit: (change) => document.edit((now) => ({ ...change(now), header: inPlace(now.header) })) },
+    { content, edit: (change) => document.edit((now) => ({ ...change(now), typedFor: placeOf(now) })) },
     emptyDraftLine,
   );
-  const changeHeader = (change: Partial<Header>) =>
-    document.edit((now) => ({ header: { ...inPlace(now.header), ...change } }));
 
   /** Gives its id, or null where it isn't posted. Where an earlier save was, the document tells of that by itself. */
   const post = async (delivery: ReceiveInput, tell: (reason: string) => void): Promise<string | null> => {
@@ -77,8 +77,8 @@ export function useDelivery<Header extends { placeId: string }>(options: Options
     once,
     now: document.now,
     change: document.change,
-    header: inPlace(content.header),
-    changeHeader,
+    header: { ...content.header, placeId: placeOf(content) },
+    changeHeader: (change: Partial<Header>) => document.edit((now) => ({ header: { ...now.header, ...change } })),
     draft,
     isEmpty: filled === 0,
     posted: content.posted,
