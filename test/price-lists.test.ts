@@ -1440,6 +1440,16 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Left out: Adom Ventures 24 Hospital Road 0244123456',
     ],
   ],
+  [
+    '153-kg-per-bag.csv',
+    { answers: { priceUnit: 'each', stockUnit: 'outer' } },
+    [
+      'Layer mash: is 7.50 the price of a kg or of a bag of 50?',
+      'Layer mash: does its stock of 6 count kgs or bags of 50?',
+      'Layer mash: bag of 50 375, kg 7.5, 300 in stock',
+      'Broiler starter: bag of 25 237.5, kg 9.5, 100 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -256,7 +256,9 @@ function countIn(
   const isPack = word !== '' && isSameUnit(per.price, uom);
   const hasPacks = isPack || unitPrice !== '' || [per.price, per.stock].some((of) => countNounName(of) !== undefined);
   if (count && isMeasured && hasPacks && (!word || isSameUnit(word, uom))) return countedText(count, uom);
-  const isCount = count !== '' && !word && (countsPacks || countsPieces(uom, Number(count)));
+  // Below "Kg per bag" a cell of "25 kg" says no more than "25".
+  const isPlain = !word || (isPackagingMeasureUnit(word) && isSameUnit(word, itemHeaded));
+  const isCount = count !== '' && isPlain && (countsPacks || countsPieces(uom, Number(count)));
   const isItem =
     isMeasured ||
     !(['', 'each', 'ea', 'outer', 'gross', 'ream', 'strip'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
