@@ -103,7 +103,7 @@ const SUM = /(?:^|_)(?:total|amount|montant|value|valeur)(?:_|$)/;
 /** A price that says that the shop asks it. */
 const ASKED =
   /(?:^|_)(?:sell|selling|sales?|retail|rrp|srp|mrp|recommended|sp|pv|vente|public|detail|new|current)(?:_|$)/;
-const MONEY = /price|prix|rate|tarif|wholesale|retail|dealer|gros|before_tax/;
+const MONEY = /price|prix|(?:^|_)rate|tarif|wholesale|retail|dealer|gros|before_tax/;
 
 const SOLD: ColumnChoice = { label: 'What you sell at', field: 'price' };
 const PAID: ColumnChoice = { label: 'What you paid', field: 'cost' };

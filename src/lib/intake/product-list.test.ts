@@ -225,6 +225,12 @@ test('“Price” is the price of one beside a carton’s that is only proposed 
   expect(bulkMappingIssues(withChoice(proposed, columns, 1, { field: 'price' }))).toEqual([]);
 });
 
+test('“Crates in store” may be stock: only money is offered for a “rate”', () => {
+  const { columns } = sniffBulkProductsCsv('Eggs,Price/crate,Crates in store\nLarge,62,54\nSmall,44.50,11');
+  expect(columns[2]).toMatchObject({ field: 'skip', isOpen: true });
+  expect(columns[2]?.choices).toBeUndefined();
+});
+
 test('says which codes repeat, five at most', () => {
   const lines = ['K7', 'K7', 'K7', 'k7', 'k7'].map((sku) => `Tin,1,${sku}`);
   expect(parseBulkProductsCsv(`name,price,sku\n${lines.join('\n')}`).errors).toEqual([
