@@ -1450,6 +1450,16 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Broiler starter: bag of 25 237.5, kg 9.5, 100 in stock',
     ],
   ],
+  [
+    '154-carton-beside-wholesale.csv',
+    { columns: { Carton: 'How many are in one carton', 'Wholesale Price': 'The price of a whole pack' } },
+    [
+      'What is “Carton”?',
+      'What is “Wholesale Price”?',
+      'Hair relaxer: carton of 12 354, piece 31.5',
+      'Baby oil: carton of 24 549, piece 23.5',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -261,9 +261,11 @@ function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
   const isStock = isNamed('quantity');
   const isMoney = !isStock && (isNamed('price') || isNamed('cost') || MONEY.test(heading));
   const [hasPrice, hasCost] = [has(list, 'price', 'unit_price'), has(list, 'cost', 'unit_cost')];
+  // "Carton" beside it may turn out to be no price.
+  const isSure = (field: ColumnField) => list.columns.some((one) => one.field === field && !one.isOpen);
   const choices: ColumnChoice[] = [
     ...(isMoney && !hasPrice ? [SOLD] : []),
-    ...(isMoney && has(list, 'price') !== has(list, 'unit_price') ? [OF_PACK] : []),
+    ...(isMoney && hasPrice && !(isSure('price') && isSure('unit_price')) ? [OF_PACK] : []),
     ...(isMoney && has(list, 'price') && !has(list, 'unit_price') ? [OF_ONE] : []),
     ...(isMoney && !hasCost ? [PAID] : []),
     ...(isStock && !has(list, 'quantity', 'unit_quantity') ? [IN_STOCK] : []),
