@@ -1460,6 +1460,17 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Baby oil: carton of 24 549, piece 23.5',
     ],
   ],
+  [
+    '155-packs-without-headings.txt',
+    { columns: { 'Column 3': 'What you sell at', 'Column 4': 'What you paid' } },
+    [
+      'What is “Column 3”?',
+      'What is “Column 4”?',
+      'Wood glue: piece 538, cost 493',
+      'Padlock: piece 377, cost 331',
+      'Door hinges: piece 117',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -85,11 +85,14 @@ export interface LineCells {
   fits: boolean;
 }
 
-const isHead = (cell = '') => /(?:^|\D)[1-9]\d{0,2}$/.test(cell) && parseNumericCell(cell) !== null;
+const isHead = (cell = '') => /(?:^|[^\d.])[1-9]\d{0,2}$/.test(cell) && parseNumericCell(cell) !== null;
 const isGroup = (cell = '') => /^\d{3}(?!\d)/.test(cell) && parseNumericCell(cell) !== null;
 
-/** "Rice,1,250" is "Rice,1250". */
-export const withoutGroups = (text: string): string => text.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '');
+/** "Rice,1,250" is "Rice,1250". In "Nails,1x24,387.00,334.00" nothing is cut. */
+export const withoutGroups = (text: string): string =>
+  text.replace(/([^,\n]*)((?:,\d{3}(?!\d))+)/g, (all, head: string, groups: string) =>
+    isHead(head) ? head + groups.replaceAll(',', '') : all,
+  );
 
 /**
  * The cells of a line. In a list parted by commas an amount such as 1,250 comes in two: they are put together where the line
