@@ -257,20 +257,29 @@ export function stackBlocks(lines: readonly string[]): readonly string[] {
 
 export const LINES_TO_JUDGE_BY = 200;
 
+/** The first cell that its comma may have cut off from its thousands. */
+const cutAt = (line: string): number => {
+  const cells = splitDelimitedLine(line, ',');
+  return cells.findIndex((cell, at) => isHead(cell) && isGroup(cells[at + 1]));
+};
+
 /** Without headings the lines tell how many cells they have. Where "98,320" may be one amount in all of them, or two, somebody says. */
 function widthOfLines(lines: readonly string[]): Pick<BulkCsvLayout, 'width' | 'either'> {
   const counts = (list: readonly string[]) => list.map((line) => splitDelimitedLine(line, ',').length);
   const joined = counts(lines.map(withoutGroups));
-  const [width, apart] = [Math.max(1, ...joined), Math.min(...counts(lines))];
+  const [width, least, most] = [Math.max(1, ...joined), Math.min(...counts(lines)), Math.max(...counts(lines))];
   // As many commas in each line part columns, unless they could as well part thousands in each.
-  if (Math.max(...counts(lines)) === apart && Math.min(...joined) < width) return { width: apart };
-  const read = lines.flatMap((line) => cellsOfLine(line, { delimiter: ',', width: apart }));
-  const isEither =
+  if (most === least && Math.min(...joined) < width) return { width: least };
+  // "Milo,24,586,3" may stand above "Soap,48,535", which ends before its last column.
+  const isCutAlike = new Set(lines.map(cutAt)).size === 1 && cutAt(lines[0] ?? '') > 0;
+  const isApart = (apart: number) =>
     apart > width &&
-    Math.min(...joined) === width &&
-    read.every(({ cells, fits }) => fits && !cells.some((cell) => /^0\d/.test(cell)));
+    lines
+      .map((line) => cellsOfLine(line, { delimiter: ',', width: apart }))
+      .every(({ cells, fits }) => fits && !cells.some((cell) => /^0\d/.test(cell)));
+  const apart = [...(Math.min(...joined) === width ? [least] : []), ...(isCutAlike ? [most] : [])].find(isApart);
   const [either] = /\d{1,3},\d{3}(?!\d)/.exec(lines[0] ?? '') ?? [];
-  return isEither ? { width: apart, either } : { width };
+  return apart ? { width: apart, either } : { width };
 }
 
 export function layoutFromHeaderRow(
