@@ -1492,6 +1492,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Shea butter: carton of 12 216, piece 18, 4 in stock',
     ],
   ],
+  [
+    '157-prix-par-boite.txt',
+    { currency: 'XOF' },
+    ['Lait concentré: box 525', 'Huile 1L: bottle 1525', 'Savon: piece 425'],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

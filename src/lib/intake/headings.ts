@@ -251,7 +251,7 @@ export const isUnitWord = (word: string): boolean => isOuter(word) || isOne(word
 
 /** "55/kg" and "25 per yard" name the unit beside the amount. "9 each" may be a bottle's or a carton's. */
 export function unitInAmount(cell: string): { amount: string; unit: string } | null {
-  const [, amount = '', unit = ''] = /^(.*\d.*?)\s*(?:\/\s*|\bper\s+|(?=\beach\b))([a-z]+)\.?$/i.exec(cell) ?? [];
+  const [, amount = '', unit = ''] = /^(.*\d.*?)\s*(?:\/\s*|\bper\s+|(?=\beach\b))(\p{L}+)\.?$/iu.exec(cell) ?? [];
   const isUnit = isUnitWord(unit) || isPackagingMeasureUnit(unit);
   return isUnit ? { amount, unit: unit.toLowerCase() === 'each' ? '?' : unit } : null;
 }
