@@ -1490,6 +1490,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Nivea roll on: carton of 30 600, piece 20, 19 in stock',
       'Hair relaxer: carton of 12 336, piece 28',
       'Shea butter: carton of 12 216, piece 18, 4 in stock',
+      'Left out: P.O. Box 123 Accra',
     ],
   ],
   [

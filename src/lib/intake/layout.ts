@@ -311,7 +311,9 @@ export function layoutFromHeaderRow(
     headers,
     units: headers.map((_, index) => (headerless ? '' : (found.units[index] ?? ''))),
     ...(headerless && delimiter === ','
-      ? widthOfLines(lines.slice(0, LINES_TO_JUDGE_BY).filter((line) => isData(line) && line.includes(delimiter)))
+      ? widthOfLines(
+          lines.slice(lineIndex, lineIndex + LINES_TO_JUDGE_BY).filter((line) => hasAmounts(line, delimiter)),
+        )
       : { width: count }),
     isSpaced: delimiter === ',' && lines.slice(dataStartIndex, dataStartIndex + LINES_TO_JUDGE_BY).some(isSpaced),
     rawHeaders: headers.map((_, index) => (headerless ? '' : found.shown[index]) || `Column ${index + 1}`),
