@@ -1498,6 +1498,21 @@ test.each<[file: string, person: Person, lines: string[]]>([
     { currency: 'XOF' },
     ['Lait concentré: box 525', 'Huile 1L: bottle 1525', 'Savon: piece 425'],
   ],
+  [
+    '158-packs-of-one-without-headings.txt',
+    {
+      columns: { 'Column 2': 'How many are in a pack', 'Column 3': 'What you sell at' },
+      answers: { priceUnit: 'outer' },
+    },
+    [
+      'What is “Column 2”?',
+      'What is “Column 3”?',
+      'Earpiece: is 110.00 the price of a piece or of a carton of 10?',
+      'Earpiece: carton of 10 110, piece 11',
+      'Power bank: piece 190',
+      'Memory card: piece 39',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -142,7 +142,8 @@ const isPrice = ({ field }: BulkCsvColumn) => field === 'price' || field === 'un
 function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
   const { headerless, either } = list.layout;
   if (!headerless) return undefined;
-  const isGuessed = (one: BulkCsvColumn) => one.field !== 'name' && holdsAmounts(list, one);
+  // "10 pcs" and "1" may stand in one column.
+  const isGuessed = (one: BulkCsvColumn) => one.field !== 'name' && holdsAmounts(list, one, one.field !== 'packaging');
   if (!isGuessed(column) || list.columns.filter(isGuessed).length < 2) return undefined;
   const isCut = either !== undefined && column.field === 'price';
   const priceAt = list.columns.find(({ field }) => field === 'price')?.index ?? -1;
