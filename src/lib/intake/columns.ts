@@ -274,7 +274,9 @@ function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
   const guess = SUM.test(heading)
     ? undefined
     : choices.find(({ field, isOfPack }) => !isOfPack && isNamed(field as 'price'));
-  return { field: guess?.field ?? 'skip', ...(choices.length && { choices }) };
+  // "Price" over "Carton" and "Piece" seems to stand over the stock beside them too.
+  const isOnlyCost = choices.length === 1 && choices[0] === PAID;
+  return { field: guess?.field ?? 'skip', ...(choices.length && !isOnlyCost && { choices }) };
 }
 
 /** In this order: the first that has something to ask about a column does. */

@@ -231,6 +231,15 @@ test('“Crates in store” may be stock: only money is offered for a “rate”
   expect(columns[2]?.choices).toBeUndefined();
 });
 
+test.each([
+  ['Eggs,Price/crate,Crates in store\nLarge,62,54\nSmall,44.50,11', 'Crates in store'],
+  [',Price,,\nFeed,Bag,Kg,Bags\nGari,570,12,34\nBeans,846,18.50,30', 'Price Bags'],
+])('what seems to be money may be stock, and can be answered so: %j', (list, header) => {
+  const open = sniffBulkProductsCsv(list).columns.find((column) => column.header === header);
+  expect(open).toMatchObject({ field: 'skip', isOpen: true });
+  expect(open?.choices).toBeUndefined();
+});
+
 test('says which codes repeat, five at most', () => {
   const lines = ['K7', 'K7', 'K7', 'k7', 'k7'].map((sku) => `Tin,1,${sku}`);
   expect(parseBulkProductsCsv(`name,price,sku\n${lines.join('\n')}`).errors).toEqual([
