@@ -1513,6 +1513,18 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Memory card: piece 39',
     ],
   ],
+  [
+    '159-boxes-without-headings.txt',
+    { columns: { 'Column 2': 'packaging', 'Column 3': 'What you sell at' }, answers: { priceUnit: 'outer' } },
+    [
+      'What is “Column 3”?',
+      'Gauze: is 53.50 the price of a piece or of a box of 12?',
+      'Gauze: box of 12 53.5, piece 4.46',
+      'Cough syrup: piece 15.5',
+      'Plaster: box of 100 39, piece 0.39',
+      'Eye drops: piece 13',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

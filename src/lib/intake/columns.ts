@@ -144,7 +144,9 @@ function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
   if (!headerless) return undefined;
   // "10 pcs" and "1" may stand in one column.
   const isGuessed = (one: BulkCsvColumn) => one.field !== 'name' && holdsAmounts(list, one, one.field !== 'packaging');
-  if (!isGuessed(column) || list.columns.filter(isGuessed).length < 2) return undefined;
+  // Amounts that stand alone are the price, where they are read so.
+  const isAlone = list.columns.filter(isGuessed).length < 2;
+  if (!isGuessed(column) || (isAlone && column.field === 'price')) return undefined;
   const isCut = either !== undefined && column.field === 'price';
   const priceAt = list.columns.find(({ field }) => field === 'price')?.index ?? -1;
   const isCost = ({ [column.index]: cost = '', [priceAt]: price = '' }: readonly string[]) =>

@@ -225,12 +225,6 @@ test('“Price” is the price of one beside a carton’s that is only proposed 
   expect(bulkMappingIssues(withChoice(proposed, columns, 1, { field: 'price' }))).toEqual([]);
 });
 
-test('“Crates in store” may be stock: only money is offered for a “rate”', () => {
-  const { columns } = sniffBulkProductsCsv('Eggs,Price/crate,Crates in store\nLarge,62,54\nSmall,44.50,11');
-  expect(columns[2]).toMatchObject({ field: 'skip', isOpen: true });
-  expect(columns[2]?.choices).toBeUndefined();
-});
-
 test.each([
   ['Eggs,Price/crate,Crates in store\nLarge,62,54\nSmall,44.50,11', 'Crates in store'],
   [',Price,,\nFeed,Bag,Kg,Bags\nGari,570,12,34\nBeans,846,18.50,30', 'Price Bags'],
