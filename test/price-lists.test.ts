@@ -1525,6 +1525,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Eye drops: piece 13',
     ],
   ],
+  [
+    '160-cedis-over-cartons-and-pieces.csv',
+    {},
+    [
+      'What is “Ctn qty”?',
+      'Nido 900g: carton of 12 1294, piece 112, 120 in stock',
+      'Milo 400g: carton of 24 1103, piece 52.5, 504 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

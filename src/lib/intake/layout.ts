@@ -183,7 +183,8 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
     isPackSaid || has('packaging') || (price?.of === 'pack' && !another && !has('price') && !has('quantity'));
   const told = own.map((cell, at) => {
     const isTold = Boolean(upper[at] && lower[at] && isUnit(lower[at] ?? ''));
-    const reading = readHeading(isTold ? `${upper[at]} (${lower[at]})` : cell);
+    // "Price (GH₵)" has brackets of its own.
+    const reading = readHeading(isTold ? `${upper[at]?.replace(/\(.*?\)/g, ' ')} (${lower[at]})` : cell);
     const isPack = reading?.field === 'packaging';
     const said =
       isPack && (isTold || cell.includes('('))
