@@ -1534,6 +1534,18 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Milo 400g: carton of 24 1103, piece 52.5, 504 in stock',
     ],
   ],
+  [
+    '161-thousands-and-no-stock.txt',
+    { columns: { 'Column 2': 'What you sell at', 'Column 3': 'What is in stock' } },
+    [
+      'What is “Column 2”?',
+      'What is “Column 3”?',
+      'Omo: piece 372, 29 in stock',
+      'Milo waits: This line doesn’t fit the headings: “Milo,1,036.00”. Type its price, and what else it says.',
+      'Nido: piece 1321, 4 in stock',
+      'Matches: piece 46.5, 60 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

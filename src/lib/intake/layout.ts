@@ -69,6 +69,8 @@ export interface BulkCsvLayout {
   width: number;
   /** A blank follows each comma that parts columns: "Fan, 1,250" may have two or three. */
   isSpaced?: boolean;
+  /** Without headings, some of its commas part thousands for sure, as in "2,050": "Fan,1,250" may have two cells or three. */
+  isGrouped?: boolean;
   /** Without headings, an amount that may be one or two: "98,320". */
   either?: string;
   /** Which column feeds a field; -1 where none does. */
@@ -100,12 +102,13 @@ export const withoutGroups = (text: string): string =>
  */
 export function cellsOfLine(
   line: string,
-  { delimiter, width, isSpaced }: Pick<BulkCsvLayout, 'delimiter' | 'width' | 'isSpaced'>,
+  { delimiter, width, isSpaced, isGrouped }: Pick<BulkCsvLayout, 'delimiter' | 'width' | 'isSpaced' | 'isGrouped'>,
 ): LineCells {
   const cellsOf = (text: string) => splitDelimitedLine(text, delimiter).map(unwrapExcelCell);
   const cells = cellsOf(line);
   const further = cells.slice(width).filter(Boolean).length;
-  const isEither = isSpaced && line.includes(', ') && cellsOf(withoutGroups(line)).length < cells.length;
+  const isDoubtful = isGrouped || (isSpaced && line.includes(', '));
+  const isEither = isDoubtful && cellsOf(withoutGroups(line)).length < cells.length;
   if (delimiter !== ',' || !further) return { cells, fits: !further && !isEither };
   const whole = cellsOf(withoutGroups(line));
   if (whole.length === width) return { cells: whole, fits: true };
@@ -265,7 +268,7 @@ const cutAt = (line: string): number => {
 };
 
 /** Without headings the lines tell how many cells they have. Where "98,320" may be one amount in all of them, or two, somebody says. */
-function widthOfLines(lines: readonly string[]): Pick<BulkCsvLayout, 'width' | 'either'> {
+function widthOfLines(lines: readonly string[]): Pick<BulkCsvLayout, 'width' | 'either' | 'isGrouped'> {
   const counts = (list: readonly string[]) => list.map((line) => splitDelimitedLine(line, ',').length);
   const joined = counts(lines.map(withoutGroups));
   const [width, least, most] = [Math.max(1, ...joined), Math.min(...counts(lines)), Math.max(...counts(lines))];
@@ -280,7 +283,7 @@ function widthOfLines(lines: readonly string[]): Pick<BulkCsvLayout, 'width' | '
       .every(({ cells, fits }) => fits && !cells.some((cell) => /^0\d/.test(cell)));
   const apart = [...(Math.min(...joined) === width ? [least] : []), ...(isCutAlike ? [most] : [])].find(isApart);
   const [either] = /\d{1,3},\d{3}(?!\d)/.exec(lines[0] ?? '') ?? [];
-  return apart ? { width: apart, either } : { width };
+  return apart ? { width: apart, either } : { width, isGrouped: lines.some((line) => /[1-9],0\d\d(?!\d)/.test(line)) };
 }
 
 export function layoutFromHeaderRow(
