@@ -1546,6 +1546,17 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Matches: piece 46.5, 60 in stock',
     ],
   ],
+  [
+    '162-headings-for-each-group.csv',
+    {},
+    [
+      'What is “Packing”?',
+      'What is “CTN”?',
+      'Blue pen: carton of 50 90, piece 2',
+      'Exercise book: carton of 120 383, piece 3.4',
+      'Crayons: carton of 24 236, piece 10.5',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

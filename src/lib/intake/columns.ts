@@ -292,7 +292,8 @@ export function withDoubts(
 ): BulkCsvColumn[] {
   const products = dataLines(lines.slice(0, layout.dataStartIndex + LINES_TO_JUDGE_BY), layout)
     .map((line) => cellsOfLine(line, layout).cells)
-    .filter((cells) => !isCharge(cells));
+    // Headings that are repeated between the products say nothing of what stands below them.
+    .filter((cells) => !isCharge(cells) && cells.some((cell) => /\d/.test(cell)));
   // Without headings a list has columns that it doesn't reach.
   const isThere = ({ index }: BulkCsvColumn) => !layout.headerless || products.some((cells) => cells[index]);
   const read = columns.map((column) => (isThere(column) ? column : { ...column, field: 'skip' as const }));
