@@ -147,7 +147,10 @@ function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
   // Amounts that stand alone are the price, where they are read so.
   const isAlone = list.columns.filter(isGuessed).length < 2;
   if (!isGuessed(column) || (isAlone && column.field === 'price')) return undefined;
-  const isCut = either !== undefined && column.field === 'price';
+  // It need not be the one that is proposed as the price: in "Milo,x24,1,150" that is none.
+  const isCut =
+    either !== undefined &&
+    list.products.some((cells) => `${cells[column.index]},${cells[column.index + 1]}`.includes(either));
   const priceAt = list.columns.find(({ field }) => field === 'price')?.index ?? -1;
   const isCost = ({ [column.index]: cost = '', [priceAt]: price = '' }: readonly string[]) =>
     (parseNumericCell(cost) ?? 0) <= (parseNumericCell(price) ?? 0);

@@ -234,6 +234,14 @@ test.each([
   expect(open?.choices).toBeUndefined();
 });
 
+test('“1,150” behind a pack may be the whole price, and can be answered so', () => {
+  const list = 'Adom shop, Accra\nMilo,x24,1,150\nOmo,x24,1,320';
+  const joined = sniffBulkProductsCsv(list).columns.flatMap(({ index, choices = [] }) =>
+    choices.filter(({ isJoined }) => isJoined).map(({ label }) => [index, label]),
+  );
+  expect(joined).toEqual([[2, 'The price: 1,150']]);
+});
+
 test('says which codes repeat, five at most', () => {
   const lines = ['K7', 'K7', 'K7', 'k7', 'k7'].map((sku) => `Tin,1,${sku}`);
   expect(parseBulkProductsCsv(`name,price,sku\n${lines.join('\n')}`).errors).toEqual([
