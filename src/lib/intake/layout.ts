@@ -69,7 +69,7 @@ export interface BulkCsvLayout {
   width: number;
   /** A blank follows each comma that parts columns: "Fan, 1,250" may have two or three. */
   isSpaced?: boolean;
-  /** Without headings, some of its commas part thousands for sure, as in "2,050": "Fan,1,250" may have two cells or three. */
+  /** Without headings, some commas part thousands for sure, as in "2,050", and some lines end early: "Fan,1,250" may have two cells or three. */
   isGrouped?: boolean;
   /** Without headings, an amount that may be one or two: "98,320". */
   either?: string;
@@ -283,7 +283,12 @@ function widthOfLines(lines: readonly string[]): Pick<BulkCsvLayout, 'width' | '
       .every(({ cells, fits }) => fits && !cells.some((cell) => /^0\d/.test(cell)));
   const apart = [...(Math.min(...joined) === width ? [least] : []), ...(isCutAlike ? [most] : [])].find(isApart);
   const [either] = /\d{1,3},\d{3}(?!\d)/.exec(lines[0] ?? '') ?? [];
-  return apart ? { width: apart, either } : { width, isGrouped: lines.some((line) => /[1-9],0\d\d(?!\d)/.test(line)) };
+  if (apart) return { width: apart, either };
+  // Where each line reaches the last column, "Iron,90,120" has its cost and its price.
+  const isSure = (line: string) => /[1-9],0\d\d(?!\d)/.test(line);
+  const endsEarly = (line: string) =>
+    counts([isSure(line) ? withoutGroups(line) : line]).some((count) => count < width);
+  return { width, isGrouped: lines.some(isSure) && lines.some(endsEarly) };
 }
 
 export function layoutFromHeaderRow(

@@ -242,6 +242,11 @@ test('“1,150” behind a pack may be the whole price, and can be answered so',
   expect(joined).toEqual([[2, 'The price: 1,150']]);
 });
 
+test('a price of “1,050” leaves the others alone in a list without headings whose lines all reach its last column', () => {
+  const { rows } = read('TV,850,1,050\nIron,90,120\nBulb,9,14');
+  expect(rows.map(({ unread }) => unread)).toEqual([undefined, undefined, undefined]);
+});
+
 test('says which codes repeat, five at most', () => {
   const lines = ['K7', 'K7', 'K7', 'k7', 'k7'].map((sku) => `Tin,1,${sku}`);
   expect(parseBulkProductsCsv(`name,price,sku\n${lines.join('\n')}`).errors).toEqual([
