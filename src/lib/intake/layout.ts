@@ -93,8 +93,9 @@ const isGroup = (cell = '') => /^\d{3}(?!\d)/.test(cell) && parseNumericCell(cel
 /** "Rice,1,250" is "Rice,1250". In "Nails,1x24,387.00,334.00" nothing is cut. */
 export const withoutGroups = (text: string): string =>
   // From the beginning of a cell only: tried from each letter on, a picture inside a cell takes minutes.
-  text.replace(/(?<![^,\n])([^,\n]*)((?:,\d{3}(?!\d))+)/g, (all, head: string, groups: string) =>
-    isHead(head) ? head + groups.replaceAll(',', '') : all,
+  text.replace(/(?<![^,\n])([^,\n]*)((?:,\d{3}(?!\d))+)/g, (_, head: string, groups: string) =>
+    // In "Fridge,250,000" the amount begins behind the name.
+    isHead(head) ? head + groups.replaceAll(',', '') : `${head},${withoutGroups(groups.slice(1))}`,
   );
 
 /**

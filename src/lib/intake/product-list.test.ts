@@ -247,6 +247,11 @@ test('a price of “1,050” leaves the others alone in a list without headings 
   expect(rows.map(({ unread }) => unread)).toEqual([undefined, undefined, undefined]);
 });
 
+test('prices in naira keep their thousands in a list without headings', () => {
+  const { rows } = read('Fridge,250,000\nFan,25,000\nTV,1,320,000');
+  expect(rows.map(({ price }) => price)).toEqual(['250000', '25000', '1320000']);
+});
+
 test('says which codes repeat, five at most', () => {
   const lines = ['K7', 'K7', 'K7', 'k7', 'k7'].map((sku) => `Tin,1,${sku}`);
   expect(parseBulkProductsCsv(`name,price,sku\n${lines.join('\n')}`).errors).toEqual([
