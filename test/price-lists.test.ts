@@ -1472,24 +1472,13 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ],
   ],
   [
-    '156-lines-that-end-early.txt',
-    {
-      columns: {
-        'Column 2': 'How many are in a pack',
-        'Column 3': 'What you sell at',
-        'Column 4': 'What is in stock',
-      },
-      answers: { priceUnit: 'outer', stockUnit: 'each' },
-    },
+    '156-address-above-amounts.txt',
+    { columns: { 'Column 2': 'The price: 98', 'Column 3': 'What is in stock' } },
     [
       'What is “Column 2”?',
       'What is “Column 3”?',
-      'What is “Column 4”?',
-      'Nivea roll on: is 600.00 the price of a piece or of a carton of 30?',
-      'Nivea roll on: does its stock of 19 count pieces or cartons of 30?',
-      'Nivea roll on: carton of 30 600, piece 20, 19 in stock',
-      'Hair relaxer: carton of 12 336, piece 28',
-      'Shea butter: carton of 12 216, piece 18, 4 in stock',
+      'Cement: piece 98, 320 in stock',
+      'Iron rod: piece 88, 150 in stock',
       'Left out: P.O. Box 123 Accra',
     ],
   ],

@@ -263,33 +263,23 @@ export function stackBlocks(lines: readonly string[]): readonly string[] {
 
 export const LINES_TO_JUDGE_BY = 200;
 
-/** The first cell that its comma may have cut off from its thousands. */
-const cutAt = (line: string): number => {
-  const cells = splitDelimitedLine(line, ',');
-  return cells.findIndex((cell, at) => isHead(cell) && isGroup(cells[at + 1]));
-};
-
 /** Without headings the lines tell how many cells they have. Where "98,320" may be one amount in all of them, or two, somebody says. */
 function widthOfLines(lines: readonly string[]): Pick<BulkCsvLayout, 'width' | 'either' | 'isGrouped'> {
   const counts = (list: readonly string[]) => list.map((line) => splitDelimitedLine(line, ',').length);
   const joined = counts(lines.map(withoutGroups));
-  const [width, least, most] = [Math.max(1, ...joined), Math.min(...counts(lines)), Math.max(...counts(lines))];
+  const [width, apart] = [Math.max(1, ...joined), Math.min(...counts(lines))];
   // As many commas in each line part columns, unless they could as well part thousands in each.
-  if (most === least && Math.min(...joined) < width) return { width: least };
-  // "Milo,24,586,3" may stand above "Soap,48,535", which ends before its last column.
-  const isCutAlike = new Set(lines.map(cutAt)).size === 1 && cutAt(lines[0] ?? '') > 0;
-  const isApart = (apart: number) =>
+  if (Math.max(...counts(lines)) === apart && Math.min(...joined) < width) return { width: apart };
+  const read = lines.flatMap((line) => cellsOfLine(line, { delimiter: ',', width: apart }));
+  const isEither =
     apart > width &&
-    lines
-      .map((line) => cellsOfLine(line, { delimiter: ',', width: apart }))
-      .every(({ cells, fits }) => fits && !cells.some((cell) => /^0\d/.test(cell)));
-  const apart = [...(Math.min(...joined) === width ? [least] : []), ...(isCutAlike ? [most] : [])].find(isApart);
+    Math.min(...joined) === width &&
+    read.every(({ cells, fits }) => fits && !cells.some((cell) => /^0\d/.test(cell)));
   const [either] = /\d{1,3},\d{3}(?!\d)/.exec(lines[0] ?? '') ?? [];
-  if (apart) return { width: apart, either };
+  if (isEither) return { width: apart, either };
   // Where each line reaches the last column, "Iron,90,120" has its cost and its price.
   const isSure = (line: string) => /[1-9],0\d\d(?!\d)/.test(line);
-  const endsEarly = (line: string) =>
-    counts([isSure(line) ? withoutGroups(line) : line]).some((count) => count < width);
+  const endsEarly = (line: string) => counts([line]).every((count) => count < width + (isSure(line) ? 1 : 0));
   return { width, isGrouped: lines.some(isSure) && lines.some(endsEarly) };
 }
 
@@ -323,7 +313,9 @@ export function layoutFromHeaderRow(
     units: headers.map((_, index) => (headerless ? '' : (found.units[index] ?? ''))),
     ...(headerless && delimiter === ','
       ? widthOfLines(
-          lines.slice(lineIndex, lineIndex + LINES_TO_JUDGE_BY).filter((line) => hasAmounts(line, delimiter)),
+          lines
+            .slice(lineIndex, lineIndex + LINES_TO_JUDGE_BY)
+            .filter((line) => line.includes(delimiter) && hasAmounts(line, delimiter)),
         )
       : { width: count }),
     isSpaced: delimiter === ',' && lines.slice(dataStartIndex, dataStartIndex + LINES_TO_JUDGE_BY).some(isSpaced),
