@@ -252,6 +252,11 @@ test('prices in naira keep their thousands in a list without headings', () => {
   expect(rows.map(({ price }) => price)).toEqual(['250000', '25000', '1320000']);
 });
 
+test('“1,906” behind a blank waits in a list without headings that ends early there, in place of coming in at 1', () => {
+  const { rows } = read('Hisense TV 43, 4,057, 70\nSamsung A15, 1,906');
+  expect(rows.map(({ price }) => price)).toEqual(['4057', '']);
+});
+
 test('says which codes repeat, five at most', () => {
   const lines = ['K7', 'K7', 'K7', 'k7', 'k7'].map((sku) => `Tin,1,${sku}`);
   expect(parseBulkProductsCsv(`name,price,sku\n${lines.join('\n')}`).errors).toEqual([
