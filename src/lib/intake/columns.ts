@@ -264,7 +264,9 @@ function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
     return undefined;
   const isNamed = (field: 'price' | 'cost' | 'quantity') =>
     namesOf(field).some((name) => heading.startsWith(`${name}_`) || heading.endsWith(`_${name}`));
-  const isStock = isNamed('quantity');
+  // "Stock price" is what the stock was bought at, or is sold at.
+  const isStockPrice = isNamed('quantity') && /(?:^|_)(?:price|cost|prix)(?:_|$)/.test(heading);
+  const isStock = isNamed('quantity') && !isStockPrice;
   const isMoney = !isStock && (isNamed('price') || isNamed('cost') || MONEY.test(heading));
   const [hasPrice, hasCost] = [has(list, 'price', 'unit_price'), has(list, 'cost', 'unit_cost')];
   // "Carton" beside it may turn out to be no price.
@@ -276,9 +278,10 @@ function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
     ...(isMoney && !hasCost ? [PAID] : []),
     ...(isStock && !has(list, 'quantity', 'unit_quantity') ? [IN_STOCK] : []),
   ];
-  const guess = SUM.test(heading)
-    ? undefined
-    : choices.find(({ field, isOfPack }) => !isOfPack && isNamed(field as 'price'));
+  const guess =
+    SUM.test(heading) || isStockPrice
+      ? undefined
+      : choices.find(({ field, isOfPack }) => !isOfPack && isNamed(field as 'price'));
   // "Price" over "Carton" and "Piece" seems to stand over the stock beside them too.
   const isOnlyCost = choices.length === 1 && choices[0] === PAID;
   return { field: guess?.field ?? 'skip', ...(choices.length && !isOnlyCost && { choices }) };

@@ -257,6 +257,12 @@ test('“1,906” behind a blank waits in a list without headings that ends earl
   expect(rows.map(({ price }) => price)).toEqual(['4057', '']);
 });
 
+test('“Stock price” may be what was paid, and isn’t proposed as what is in stock', () => {
+  const open = sniffBulkProductsCsv('Item;Stock price;Cash price\nBlender;399;469\nFan;333;392').columns[1];
+  expect(open).toMatchObject({ field: 'skip', isOpen: true });
+  expect(open?.choices?.map(({ label }) => label)).toContain('What you paid');
+});
+
 test('says which codes repeat, five at most', () => {
   const lines = ['K7', 'K7', 'K7', 'k7', 'k7'].map((sku) => `Tin,1,${sku}`);
   expect(parseBulkProductsCsv(`name,price,sku\n${lines.join('\n')}`).errors).toEqual([
