@@ -94,8 +94,10 @@ const isGroup = (cell = '') => /^\d{3}(?!\d)/.test(cell) && parseNumericCell(cel
 export const withoutGroups = (text: string): string =>
   // From the beginning of a cell only: tried from each letter on, a picture inside a cell takes minutes.
   text.replace(/(?<![^,\n])([^,\n]*)((?:,\d{3}(?!\d))+)/g, (_, head: string, groups: string) =>
-    // In "Fridge,250,000" the amount begins behind the name.
-    isHead(head) ? head + groups.replaceAll(',', '') : `${head},${withoutGroups(groups.slice(1))}`,
+    // In "Fridge,250,000" the amount begins behind the name, in "Oil...1,049" within the cell.
+    isHead(head) || /(?:[-–—:=@]|\.\.)\s*[1-9]\d{0,2}$/.test(head)
+      ? head + groups.replaceAll(',', '')
+      : `${head},${withoutGroups(groups.slice(1))}`,
   );
 
 /**

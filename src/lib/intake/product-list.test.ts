@@ -263,6 +263,11 @@ test('“Stock price” may be what was paid, and isn’t proposed as what is in
   expect(open?.choices?.map(({ label }) => label)).toContain('What you paid');
 });
 
+test('“Oil...1,049” in a message isn’t read as a price of 49', () => {
+  const { rows } = read('Soap...8.40\nOil...1,049\nMilk...4.10');
+  expect(rows.map(({ price }) => price)).not.toContain('49');
+});
+
 test('says which codes repeat, five at most', () => {
   const lines = ['K7', 'K7', 'K7', 'k7', 'k7'].map((sku) => `Tin,1,${sku}`);
   expect(parseBulkProductsCsv(`name,price,sku\n${lines.join('\n')}`).errors).toEqual([
