@@ -94,7 +94,7 @@ export function suggestSimilarHeaders(columns: readonly BulkCsvColumn[]): BulkCs
 }
 
 /** "S/N", "Batch No", "HS Code". */
-const SERIAL_OR_CODE = /^(?:|n|sn|sno|nos|serial|line|row)$|(?:^|_)(?:no|code|id|barcode)$/;
+const SERIAL_OR_CODE = /^(?:sn|sno|nos|serial|line|row)$|(?:^|_)(?:no|code|id|barcode)$/;
 /** What follows from cost, price and quantity. */
 const WORKED_OUT = /^(?:(?:gross_)?profit|(?:profit_)?margin|marge|mark_?up|variance|ecart)$/;
 /** "VAT 16%", "Tax rate", "Montant TVA". A discount lowers the cost beside it. */
@@ -256,7 +256,9 @@ function soldOrPaid(list: List, column: BulkCsvColumn): Doubt | undefined {
  */
 function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
   const heading = headingOf(list, column);
-  const saysNothing = [SERIAL_OR_CODE, WORKED_OUT, TAX].some((words) => words.test(heading));
+  // "#" and "N°" number the products where they stand first. Elsewhere "N", "₦" and "GH₵" head prices.
+  const isSerial = column.index === 0 && /^n?$/.test(heading);
+  const saysNothing = isSerial || [SERIAL_OR_CODE, WORKED_OUT, TAX].some((words) => words.test(heading));
   // Products are numbered below "Item", too.
   const isNumbered = namesOf('name').includes(heading);
   const isSum = SUM.test(heading) && has(list, 'quantity') && has(list, 'price', 'unit_price', 'cost', 'unit_cost');

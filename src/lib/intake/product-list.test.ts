@@ -6,6 +6,7 @@ import {
   analyzeBulkProductsCsv,
   bulkMappingIssues,
   getBulkImportTemplate,
+  openColumns,
   parseBulkProductsCsv,
   parseBulkProductsWithMapping,
   parseBulkProductsWithMappingAsync,
@@ -232,6 +233,11 @@ test.each([
   const open = sniffBulkProductsCsv(list).columns.find((column) => column.header === header);
   expect(open).toMatchObject({ field: 'skip', isOpen: true });
   expect(open?.choices).toBeUndefined();
+});
+
+test.each(['GH₵', '₦', 'N'])('asks what stands below “%s”, but not about numbered lines', (price) => {
+  const { columns } = sniffBulkProductsCsv(`#,Item,Qty,${price}\n1,Mug,12,15\n2,Plate,20,12\n3,Spoon,48,3`);
+  expect(openColumns(columns).map(({ index }) => index)).toEqual([3]);
 });
 
 test('“1,150” behind a pack may be the whole price, and can be answered so', () => {
