@@ -23,7 +23,7 @@ export const FIELDS = [
     // Beside the price until now, or the supplier's, the one that holds is named.
     names: words(`
       new_price current_price selling_price sell_price sales_price retail_price rrp mrp srp recommended_retail_price
-      recommended_price retail price sale_price selling sell list_price rate u_price s_price sp regular_price
+      recommended_price retail s_price price sale_price selling sell list_price rate u_price sp regular_price
       default_price prix_de_vente prix_vente p_vente pv pu_vente prix_public prix_detail p_detail prix_de_detail
       prix_unitaire pu prix tarif
     `),

@@ -240,6 +240,11 @@ test.each(['GH₵', '₦', 'N'])('asks what stands below “%s”, but not about
   expect(openColumns(columns).map(({ index }) => index)).toEqual([3]);
 });
 
+test('beside “Rate”, “S.Price” is what the shop asks', () => {
+  const { columns } = sniffBulkProductsCsv('Item,Unit,Qty,Rate,S.Price\nMilo,ctn,6,1180,1250\nPeak,ctn,10,430,460');
+  expect(columns.map(({ field }) => field)).toEqual(['name', 'uom', 'quantity', 'skip', 'price']);
+});
+
 test('“1,150” behind a pack may be the whole price, and can be answered so', () => {
   const list = 'Adom shop, Accra\nMilo,x24,1,150\nOmo,x24,1,320';
   const joined = sniffBulkProductsCsv(list).columns.flatMap(({ index, choices = [] }) =>
