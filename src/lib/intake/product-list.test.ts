@@ -72,6 +72,11 @@ test('a product has the barcode of its pieces, not that of their carton', () => 
   );
 });
 
+test('a product is called what “ItemName” says, not by the code before it', () => {
+  const [row] = read('ItemCode,ItemName,CostPrice,SellingPrice\nTAR-1,Tarpaulin,140,210').rows;
+  expect(row).toMatchObject({ name: 'Tarpaulin', sku: 'TAR-1' });
+});
+
 const LIST = `Adom Wholesale,,,,
 Price list December,,,,
 ITEM,PACKING,PRICE (GH₵),UNIT PRICE,QTY
