@@ -236,6 +236,25 @@ it('hides no shortage behind the count of a van that was settled before this one
   expect(serversCounts()).toContainEqual(expect.objectContaining({ cash_variance_cents: -100 }));
 });
 
+it('hides no shortage, and makes no drawer over, when a sale is voided that either of two devices had counted', async () => {
+  await giveJob('manager');
+  await sell(cocoaFor(2100, 'cash'));
+  const saleId = await sell(cocoaFor(4200, 'cash'));
+  await runSyncCycle('manual');
+  const counter = await signIn(server(), cashier);
+  const [period_start, period_end] = [new Date(Date.now() - 3_600_000).toISOString(), nowIso()];
+  for (const [cash_expected_cents, cash_counted_cents] of [
+    [2100, 2100],
+    [4200, 4100],
+  ]) {
+    const count = { id: newId(), period_start, period_end, cash_expected_cents, cash_counted_cents };
+    await counter.post(`/stores/${storeId}/cash-ups`, count);
+  }
+  await voidTransaction(saleId);
+  await runSyncCycle('manual');
+  expect(serversCounts().map((count) => count.cash_variance_cents)).toEqual([0, -100]);
+});
+
 it('expects the cash of a sale that the answering server lacks, and lets no cashier change the count', async () => {
   await sell(cocoaFor(9000, 'cash'));
   expect(await mine()).toMatchObject({ cashExpectedCents: 9000, isFromDevice: true });
