@@ -52,7 +52,9 @@ export function useDeliveryForm() {
     const asked = placeById(warehouses, placeId);
     if (!asked || asked === into) return;
     const places = { here: `Into ${into?.name ?? 'another warehouse'}`, next: `Receiving into ${asked.name}` };
-    void delivery.giveWay(places, () => delivery.changeHeader({ placeId: asked.id }));
+    // What is usual here isn't chosen: left without a line, the delivery is of the usual warehouse the next day.
+    const chosenId = asked.id === usualPlaceId ? '' : asked.id;
+    void delivery.giveWay(places, () => delivery.changeHeader({ placeId: chosenId }));
   });
 
   const save = async () => {
