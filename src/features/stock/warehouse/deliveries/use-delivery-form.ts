@@ -54,7 +54,9 @@ export function useDeliveryForm() {
     const places = { here: `Into ${into?.name ?? 'another warehouse'}`, next: `Receiving into ${asked.name}` };
     // What is usual here isn't chosen: left without a line, the delivery is of the usual warehouse the next day.
     const chosenId = asked.id === usualPlaceId ? '' : asked.id;
-    void delivery.giveWay(places, () => delivery.changeHeader({ placeId: chosenId }));
+    void delivery.giveWay(places, () =>
+      delivery.change((now) => ({ header: { ...now.header, placeId: chosenId }, typedFor: asked.id })),
+    );
   });
 
   const save = async () => {
