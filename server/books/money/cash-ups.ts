@@ -189,15 +189,6 @@ function sharedTimeOf(store: Store, count: Row): SharedTime {
   return { counts, isCounted: (by, at) => by === sellerId && !isOutside(at) && isLeft(at) };
 }
 
-/** It may have been counted before it was voided, and then it isn't there any more: nobody asked for it twice. */
-const voidedCents = (store: Store, storeId: string, isCounted: IsAsked): number =>
-  sumCents(
-    store
-      .ofOutlet('sales', storeId)
-      .filter((sale) => sale.lifecycle_status === 'voided' && isCounted(recorderOf(sale), millis(sale.placed_at))),
-    (sale) => Number(sale.total_cents),
-  );
-
 /**
  * What a seller should have had, as far as it has come. Cash that no device asked for was missed, and is held against the
  * fullest drawer. What two of them asked for is there once, and missing in the emptiest. Less than that makes no count wrong.
@@ -210,9 +201,11 @@ function figuresOf(store: Store, { counts, isCounted }: SharedTime, money?: Mone
   const asked = sumCents(counts, expectedOf);
   // A settled van's count lets go by itself of what another one covers.
   const own = counts.filter((count) => !count.van_settlement_id);
-  const mostTwice = own.length < counts.length ? 0 : asked - Math.max(...counts.map(expectedOf));
-  const askedTwice =
-    mostTwice > 0 ? Math.max(0, Math.min(mostTwice, asked - taken - voidedCents(store, storeId, isCounted))) : 0;
+  // The cash of a voided sale may have been counted before that, and isn't there any more: nobody asked for it twice.
+  const isVoided = (sale: Row) =>
+    sale.lifecycle_status === 'voided' && isCounted(recorderOf(sale), millis(sale.placed_at));
+  const mostTwice = own.length < counts.length ? 0 : Math.max(0, asked - Math.max(...counts.map(expectedOf)));
+  const askedTwice = mostTwice > 0 && store.ofOutlet('sales', storeId).some(isVoided) ? 0 : mostTwice;
   const missed = Math.max(taken - asked, -askedTwice);
   const [bearer] = own.toSorted((a, b) => Math.sign(missed) * (overOf(b) - overOf(a)));
   return own.map((count) => {

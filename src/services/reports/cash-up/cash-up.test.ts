@@ -239,13 +239,13 @@ it('hides no shortage behind the count of a van that was settled before this one
 it('hides no shortage, and makes no drawer over, when a sale is voided that either of two devices had counted', async () => {
   await giveJob('manager');
   await sell(cocoaFor(2100, 'cash'));
-  const saleId = await sell(cocoaFor(4200, 'cash'));
+  const saleId = await sell(cocoaFor(4200, 'cash', 6200, { changeToCredit: true, newCredit: 2000 }));
   await runSyncCycle('manual');
   const counter = await signIn(server(), cashier);
   const [period_start, period_end] = [new Date(Date.now() - 3_600_000).toISOString(), nowIso()];
   for (const [cash_expected_cents, cash_counted_cents] of [
     [2100, 2100],
-    [4200, 4100],
+    [6200, 6100],
   ]) {
     const count = { id: newId(), period_start, period_end, cash_expected_cents, cash_counted_cents };
     await counter.post(`/stores/${storeId}/cash-ups`, count);
