@@ -69,12 +69,11 @@ const stockOf = (quantity: number): number => Math.max(0, roundBaseQuantity(quan
 const longName = (unit?: PackagingUnit): string => (unit?.name || unit?.abbr)?.trim() || 'unit';
 const shortWord = (unit?: PackagingUnit): string => (unit?.abbr?.trim() || unit?.name?.trim() || 'unit').toLowerCase();
 
-/** "×24", and of a unit that is part of the stock unit "24 in one carton". */
+/** "×24", and of a unit that is part of the stock unit "24 in one carton" or "12.5 in one bag", where that is the shorter figure. */
 export function unitSizeText(factor: number, baseName: string): string {
-  const inOne = countInOne(1, factor);
-  return factor < 1 && Number.isInteger(inOne)
-    ? `${inOne} in one ${baseName.toLowerCase()}`
-    : `×${roundBaseQuantity(factor)}`;
+  const [inOne, size] = [countInOne(1, factor), roundBaseQuantity(factor)];
+  const isPart = factor < 1 && (Number.isInteger(inOne) || String(inOne).length <= String(size).length);
+  return isPart ? `${inOne} in one ${baseName.toLowerCase()}` : `×${size}`;
 }
 
 export const isUsableFactor = (factor: unknown): factor is number =>
@@ -253,6 +252,8 @@ export function pickDefaultPackagingUnit(units: Units, baseUomId?: UnitId): Pack
 export function pickPackagingUnitForStockAdjust(units: Units, baseUomId: UnitId, mode: string): PackagingUnit | null {
   if (mode === 'restock') return pickDefaultPackagingUnit(units, baseUomId);
   const ordered = normalizePackagingUnits(units, baseUomId);
+  // Of a carton that is broken down, a piece breaks and not the carton.
+  if (unitsPart(ordered)) return smallestOf(ordered) ?? null;
   return findBaseUnit(ordered, baseUomId) ?? ordered.at(-1) ?? null;
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
-import { wrapperRank } from '@/lib/intake/packaging-text';
-import { countInOne } from '@/lib/quantities/base';
+import { isPackagingMeasureUnit, wrapperRank } from '@/lib/intake/packaging-text';
+import { countInOne, roundBaseQuantity } from '@/lib/quantities/base';
 import { positiveQuantity } from '@/lib/quantities/typed';
 
 interface SizedUnit {
@@ -12,6 +12,19 @@ interface SizedUnit {
   onChange(qty: string): void;
 }
 
+/** Nobody types 0.041666666666666664: that was worked out from 24. */
+const isTypable = (figure: number) => Math.abs(figure - roundBaseQuantity(figure)) < 1e-9;
+
+/** Whether a stored size was typed as so many in one base unit. Read the other way, 12.5 kg typed anew would be 12.5 bags. */
+function isCountInBase(factor: number, name: string, baseName: string): boolean {
+  const order = wrapperRank(name) - wrapperRank(baseName);
+  const [isMeasure, ofMeasure] = [isPackagingMeasureUnit(name), isPackagingMeasureUnit(baseName)];
+  // Half a kilogram is in a bag, whichever of the two is the base unit; no two bags are in a kilogram.
+  if (order < 0 && isMeasure && isTypable(1 / factor)) return true;
+  if (order > 0 && ofMeasure && isTypable(factor)) return false;
+  return factor < 1 && (order < 0 || (isMeasure && !ofMeasure) || Number.isInteger(countInOne(1, factor)));
+}
+
 /**
  * Asks how many of the smaller unit the larger one holds, since nobody types how much of a carton a packet is. Which is the
  * larger one tells the size, and before that is typed the names do. They may mislead, so it can be turned round.
@@ -19,7 +32,7 @@ interface SizedUnit {
 export function useSizeField({ name, baseName, qty, onChange }: SizedUnit) {
   const factor = positiveQuantity(qty);
   const [isPart, setIsPart] = useState(() =>
-    factor === null ? wrapperRank(name) < wrapperRank(baseName) : factor < 1 && Number.isInteger(countInOne(1, factor)),
+    factor === null ? wrapperRank(name) < wrapperRank(baseName) : isCountInBase(factor, name, baseName),
   );
   const [held, holder] = isPart ? [name, baseName] : [baseName, name];
   const inOne = `${pluralUnitLabel(held)} in one ${holder}`;
