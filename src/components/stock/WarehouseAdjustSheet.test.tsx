@@ -117,3 +117,37 @@ it('keeps a typed figure in its unit when something else turns out to have happe
   fireEvent.click(screen.getByText('Count'));
   expect([field().value, unit()]).toEqual(['', counted]);
 });
+
+it.each([
+  ['Add', 'piece', 144, 192],
+  ['Remove', 'piece', 144, 142],
+  ['Damaged', 'piece', 144, 142],
+  ['Lost', 'piece', 144, 142],
+  ['Damaged', 'box', 6, 5.9167],
+])(
+  'takes 2 for “%s” of what is stocked by the %s: boxes only where goods come in',
+  async (what, stockedBy, held, after) => {
+    const { store } = server();
+    const { pieceId, boxId } = TINY;
+    const sugar = products[1].id;
+    const [base_uom_id, sizes] = stockedBy === 'box' ? [boxId, [1 / 24, 1]] : [pieceId, [1, 24]];
+    store.change({}, (write) => {
+      write.put('products', { id: sugar, base_uom_id });
+      for (const [at, uom_id] of [pieceId, boxId].entries()) {
+        const unit = { id: crypto.randomUUID(), product_id: sugar, uom_id, conversion_factor: sizes[at] };
+        write.put('product_uom_stacks', { ...unit, allow_buying: true, allow_selling: true, is_fractional: false });
+      }
+      const goods = { storeId, productId: sugar, locationId: WAREHOUSE_ID, change: held, type: 'received' };
+      moveStock(write, store, { ...goods, id: crypto.randomUUID() });
+    });
+    await sync();
+    useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+    const onClose = vi.fn();
+    renderOnDevice(<WarehouseAdjustSheet intent={{ productId: sugar, locationId: WAREHOUSE_ID }} onClose={onClose} />);
+    fireEvent.click(await screen.findByText(what));
+    fireEvent.change(screen.getByPlaceholderText('0'), { target: { value: '2' } });
+    fireEvent.click(screen.getByRole('button', { name: 'Save adjustment' }));
+    await waitFor(() => expect(onClose).toHaveBeenCalled());
+    expect(balanceAt(store, storeId, sugar, WAREHOUSE_ID)).toBe(after);
+  },
+);

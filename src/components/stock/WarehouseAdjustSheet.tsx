@@ -102,11 +102,12 @@ function AdjustFields({
   };
   const isCount = kind.value === 'count';
   const asksReason = kind.value === 'add' || kind.value === 'remove';
+  const chosen = { unitId, adjustmentType: kind.type };
   const unit = isCount
     ? smallestCountUnit(units)
-    : units.find(({ uomId }) => uomId === chosenUnit(unitId, holding)?.uomId);
+    : units.find(({ uomId }) => uomId === chosenUnit(chosen, holding)?.uomId);
   const isWholeUnit = isCount ? !holding.allowsFractions || unit?.isBase === false : unit?.isFractional !== true;
-  const entry = { typed: kind.sign + typed, unitId, adjustmentType: kind.type, isWholeUnit };
+  const entry = { ...chosen, typed: kind.sign + typed, isWholeUnit };
   const plan = planWarehouseAdjustment({ ...entry, mode: isCount ? 'set' : 'change' }, holding);
 
   /** A typed figure stays in its unit. A count has only one: there it is typed anew. */

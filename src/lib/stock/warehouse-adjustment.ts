@@ -42,8 +42,10 @@ export interface WarehouseHolding {
   allowsFractions: boolean;
 }
 
-export const chosenUnit = (unitId: string | null | undefined, { units, baseUomId }: WarehouseHolding) =>
-  units.find((unit) => unit.uomId === unitId) ?? pickPackagingUnitForStockAdjust(units, baseUomId, 'restock');
+export const chosenUnit = (
+  { unitId, adjustmentType }: Pick<WarehouseEntry, 'unitId' | 'adjustmentType'>,
+  { units, baseUomId }: WarehouseHolding,
+) => units.find((unit) => unit.uomId === unitId) ?? pickPackagingUnitForStockAdjust(units, baseUomId, adjustmentType);
 
 export function planWarehouseAdjustment(
   entry: WarehouseEntry,
@@ -60,7 +62,7 @@ export function planWarehouseAdjustment(
   const part = unitsPart(holding.units);
   const exact = isSet
     ? typed * (part ?? 1) - holding.countBase
-    : Math.sign(typed) * toBaseQuantity(Math.abs(typed), chosenUnit(entry.unitId, holding)?.conversionFactor);
+    : Math.sign(typed) * toBaseQuantity(Math.abs(typed), chosenUnit(entry, holding)?.conversionFactor);
   const after = stockAfter(holding.countBase, exact, part);
   const change = holding.allowsFractions ? roundBaseQuantity(after - holding.countBase) : Math.round(exact);
   if (change === 0) return NO_CHANGE;
