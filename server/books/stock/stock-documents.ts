@@ -79,22 +79,37 @@ export function receiveConsignment(write: Writer, store: Store, ordered: Row, st
     { type: 'consignment', locationId: consignment.destination_location_id, sign: 1, reason },
     step,
   );
+  const items = inputList(consignment, 'items').map((item) => ({
+    ...item,
+    product_cost_cents: productCost(store, item),
+  }));
   return write.put('consignments', {
     id: consignment.id,
-    items: consignment.items,
+    items,
     status: 'received',
     received_by: step.by ?? null,
     received_at: store.now().toISOString(),
   });
 }
 
-/** In cents. Whoever may not see costs names none: such goods count at what the product costs. Null where nobody knows. */
+const productCost = (store: Store, { product_id }: Input): number | null =>
+  Number(store.get('products', String(product_id))?.cost_cents) || null;
+
+/**
+ * In cents. Whoever may not see costs names none: such goods count at what the product cost when they came, or costs now where
+ * that wasn't written. Null where nobody knows.
+ */
 export function costOfGoods(store: Store, item: Input): { unit: number; line: number } | null {
-  const known = Number(store.get('products', String(item.product_id))?.cost_cents) || null;
+  const known = Number(item.product_cost_cents) || productCost(store, item);
   const size = Number(item.conversion_factor);
   const unit = typeof item.cost_per_unit === 'number' ? item.cost_per_unit : known && known * size;
   return unit === null ? null : { unit: Math.round(unit), line: Math.round(unit * Number(item.quantity_ordered)) };
 }
+
+export const withoutCosts = (delivery: Row): Row => ({
+  ...delivery,
+  items: inputList(delivery, 'items').map((item) => ({ ...item, cost_per_unit: null, product_cost_cents: null })),
+});
 
 /** What is known of it. */
 export function costOfDelivery(store: Store, delivery: Row): number | null {

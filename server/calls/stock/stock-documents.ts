@@ -19,6 +19,7 @@ import {
   refuseOffCatalog,
   refuseShortSource,
   shipTransfer,
+  withoutCosts,
 } from '../../books/stock/stock-documents';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
@@ -51,7 +52,7 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
       const number = table === 'stock_transfers' && { reference_number: known.reference_number };
       return store.change({}, (write) => write.put(table, { ...columns(), ...number, id: known.id }));
     }
-    if (known && contentOf(known) !== contentOf(body)) throw alreadyDone(known);
+    if (known && contentOf(known) !== contentOf(body)) throw alreadyDone(withoutCosts(known));
     if (known) return known;
     const row = {
       ...columns(),
@@ -178,11 +179,7 @@ const newestFirst = (rows: readonly Row[]): Row[] =>
 function asSeenBy(store: Store, member: AtOutlet['member'], delivery: Row): Row {
   if (canViewCosts((resource, action) => may(member, `${resource}:${action}`)))
     return { ...delivery, total_cost: costOfDelivery(store, delivery) };
-  return {
-    ...delivery,
-    total_cost: null,
-    items: inputList(delivery, 'items').map((item) => ({ ...item, cost_per_unit: null })),
-  };
+  return { ...withoutCosts(delivery), total_cost: null };
 }
 
 const withoutItems = ({ items, ...row }: Row) => row;

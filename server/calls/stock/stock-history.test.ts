@@ -173,3 +173,37 @@ it('reports what was received, with costs only for whoever may see them', async 
   const blind = await (await signIn(server, cashier)).get(`${OUTLET}/stock-received`);
   expect(blind.rows).toMatchObject(Array(3).fill({ unit_cost_cents: null, line_cost_cents: null }));
 });
+
+it('keeps what a storekeeper’s goods cost on the day they came, and tells the storekeeper none of it', async () => {
+  const supplier = await owner.post(`/merchants/${TINY.merchantId}/suppliers`, { name: 'Densu' });
+  server.store.change({}, (write) => {
+    const box = { id: randomUUID(), product_id: sugar.id, uom_id: TINY.boxId, conversion_factor: 24 };
+    write.put('product_uom_stacks', { ...box, allow_buying: true });
+  });
+  giveCashier('storekeeper');
+  const storekeeper = await signIn(server, cashier, { storeId });
+  const delivery = (boxes: number) => ({
+    ...{ supplier_id: supplier.id, reference_number: 'WB-7', expected_delivery_date: '2026-03-01' },
+    ...{ destination_location_id: floorId, idempotency_key: 'seven' },
+    items: [
+      { product_id: sugar.id, uom_id: TINY.pieceId, quantity_ordered: 10 },
+      { product_id: sugar.id, uom_id: TINY.boxId, quantity_ordered: boxes },
+    ],
+  });
+  const made = await storekeeper.post('/warehouse/consignments', delivery(2));
+  const answers = [
+    await storekeeper.post(`/warehouse/consignments/${made.id}/receive`),
+    await storekeeper.post('/warehouse/consignments', delivery(2)),
+    await storekeeper.post('/warehouse/consignments', delivery(3)).catch(({ body }) => body.answer),
+  ];
+  for (const { id, items } of answers) {
+    expect(id).toBe(made.id);
+    expect(JSON.stringify(items)).not.toContain(String(sugar.cost));
+  }
+
+  await owner.put(`/products/${sugar.id}`, { cost_cents: 2100 });
+  const [received] = await owner.get('/warehouse/consignments');
+  expect(received.total_cost).toBe(58 * sugar.cost);
+  const { rows } = await owner.get(`${OUTLET}/stock-received?all_dates=1`);
+  expect(rows.map((row: Answer) => row.line_cost_cents)).toEqual([10 * sugar.cost, 48 * sugar.cost]);
+});
