@@ -4,6 +4,7 @@ import { Card, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { formatCurrency } from '@/lib/money';
 import { commercialStatusBadgeTone } from '@/lib/orders/commercial-presentation';
+import { fulfilFromText } from '@/lib/orders/order-texts';
 import { type FormatDate, joinFacts, type OrderTimelineContext } from '@/lib/orders/timeline/records';
 import { itemQuantityText, totalsLineAmount } from '@/lib/orders/timeline/statement';
 import { useThemeColor } from '@/theme/theme-store';
@@ -18,6 +19,7 @@ interface OrderCardProps {
 export function OrderSummaryCard({ context, currencyCode, formatDate }: OrderCardProps & { formatDate: FormatDate }) {
   const strong = { color: useThemeColor().neutralStrong };
   const { detail, commercial, moneySummary } = context;
+  const fulfilFrom = fulfilFromText(detail);
   return (
     <Card style={styles.summary}>
       <View style={styles.wrapping}>
@@ -32,6 +34,7 @@ export function OrderSummaryCard({ context, currencyCode, formatDate }: OrderCar
       </View>
       {detail.customerName ? <Text style={[type.strong, strong]}>{detail.customerName}</Text> : null}
       <Fact text={joinFacts(formatDate(detail.createdAt), context.channelLabel, detail.cashierName)} />
+      {fulfilFrom ? <Fact text={fulfilFrom} /> : null}
       <Fact text={joinFacts(context.tenderDisplayLabel, commercial.escrowSubtitle)} />
     </Card>
   );

@@ -36,6 +36,10 @@ export function packNameOf(line: {
   return ['piece', 'pc', 'pcs'].includes(name?.toLowerCase() ?? '') ? null : name;
 }
 
+/** Said only of a place where nobody would look. */
+export const fulfilFromText = ({ fulfilFrom }: { fulfilFrom: string | null }): string | null =>
+  fulfilFrom && `Fulfil from: ${fulfilFrom}`;
+
 interface OrderedItem {
   productName: string;
   quantity: number;

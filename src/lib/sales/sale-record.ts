@@ -43,6 +43,7 @@ export interface JoinedSaleRow {
   source: Text;
   expected_delivery_at: Text;
   fulfillment_status: Text;
+  fulfil_from: Text;
   fulfillment_batch_id: Text;
   fulfillment_batch_code: Text;
   batch_assigned_to: Text;
@@ -89,6 +90,8 @@ export interface SalesRecord {
   saleChannel: SaleChannel;
   expectedDeliveryAt: Text;
   fulfillmentStatus: Text;
+  /** The warehouse from which an order is packed. Null where that is the outlet's floor. */
+  fulfilFrom: Text;
   fulfillmentBatchId: Text;
   fulfillmentBatchCode: Text;
   /** Who was given the order. Its cashier is whoever sold it. */
@@ -153,6 +156,7 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
     saleChannel: parsed.saleChannel === 'unknown' ? saleChannelOfRow(row) : parsed.saleChannel,
     expectedDeliveryAt: parsed.expectedDeliveryAt ?? row.expected_delivery_at,
     fulfillmentStatus: coalesceFulfillmentStatus(row.fulfillment_status, parsed.fulfillmentStatus),
+    fulfilFrom: row.fulfil_from,
     fulfillmentBatchId: row.fulfillment_batch_id,
     fulfillmentBatchCode: row.fulfillment_batch_code ?? filledText(source.fulfillment_batch_code),
     // A batch doesn't travel, so what a device has of it may be old.

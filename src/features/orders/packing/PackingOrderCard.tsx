@@ -4,7 +4,13 @@ import { type SupplyDraft, SupplyRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
 import { UnsuppliedMoney } from '@/components/orders/UnsuppliedMoney';
 import { workStyles } from '@/components/orders/WorkPage';
-import { formatDate, formatItemQuantity, formatShortOrderReference, packNameOf } from '@/lib/orders/order-texts';
+import {
+  formatDate,
+  formatItemQuantity,
+  formatShortOrderReference,
+  fulfilFromText,
+  packNameOf,
+} from '@/lib/orders/order-texts';
 import { isMarketplacePackingOrder, orderHasFulfillmentDecision } from '@/lib/orders/packing/pages';
 import type { OrderReportItem, OrderReportRecord } from '@/lib/orders/report/row';
 import { DEFAULT_SHORT_REASON, isPartialSupply, orderedQuantityOf, type SupplyLine } from '@/lib/orders/short-pick';
@@ -42,7 +48,11 @@ export function PackingOrderCard({ order, queue, isOpen, drafts, onDraft }: Card
       <View style={workStyles.apart}>
         <OrderText as="label">{`#${formatShortOrderReference(order.id)}`}</OrderText>
         <OrderText as="note">
-          {[order.displayStatusLabel, order.expectedDeliveryAt && formatDate(order.expectedDeliveryAt)]
+          {[
+            order.displayStatusLabel,
+            order.expectedDeliveryAt && formatDate(order.expectedDeliveryAt),
+            fulfilFromText(order),
+          ]
             .filter(Boolean)
             .join(' · ')}
         </OrderText>

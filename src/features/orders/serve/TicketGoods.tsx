@@ -5,6 +5,7 @@ import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { payableCents } from '@/lib/money';
 import { isAtOrPast } from '@/lib/orders/fulfillment-stages';
+import { fulfilFromText } from '@/lib/orders/order-texts';
 import { isShort } from '@/lib/orders/short-pick';
 import { useThemeColor } from '@/theme/theme-store';
 import type { Serving } from './use-serving';
@@ -13,6 +14,7 @@ import { serveLineOrderedMeta, serveLineSupplyMeta } from './wording';
 export function TicketGoods({ serving }: { serving: Serving }) {
   const { ticket, ticks, supply, isSupplying, money, currencyCode } = serving;
   const colors = useThemeColor();
+  const fulfilFrom = fulfilFromText(ticket);
   const isPacked = isAtOrPast(ticket.stage, 'packed');
   const shortPick = serving.actionOf('short_pick');
   const inFull = ticket.lines.filter(
@@ -30,6 +32,7 @@ export function TicketGoods({ serving }: { serving: Serving }) {
         </OrderText>
         <OrderText as="note">{isPacked ? 'Confirmed' : count}</OrderText>
       </View>
+      {fulfilFrom ? <OrderText as="strong">{fulfilFrom}</OrderText> : null}
       <View>
         {ticket.lines.map((line) =>
           isSupplying ? (

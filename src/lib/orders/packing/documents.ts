@@ -1,6 +1,13 @@
 import { buildCsv } from '@/lib/documents/csv';
 import { buildStandardReportHtml, buildTableHtml, escapeHtml, wrapReportHtml } from '@/lib/documents/report-page';
-import { formatDate, formatDateTime, formatItemQuantity, formatOrderItemLine, packNameOf } from '../order-texts';
+import {
+  formatDate,
+  formatDateTime,
+  formatItemQuantity,
+  formatOrderItemLine,
+  fulfilFromText,
+  packNameOf,
+} from '../order-texts';
 import { addQuantities, type OrderReportItem, type OrderReportRecord } from '../report/row';
 import {
   formatPackingPageDates,
@@ -35,7 +42,8 @@ export const buildPackingCsv = (orders: readonly OrderReportRecord[]): string =>
     ),
   );
 
-const metaLine = (...parts: string[]) => `<p class="meta">${escapeHtml(parts.join(' | '))}</p>`;
+const metaLine = (...parts: (string | null)[]) =>
+  `<p class="meta">${escapeHtml(parts.filter((part) => part !== null).join(' | '))}</p>`;
 
 /** The packer must not put in what has been taken off the order. */
 function itemLine(item: OrderReportItem): string {
@@ -60,7 +68,7 @@ export function buildPackingPageHtml(page: PackingPage, { checklist, money, now 
   );
   const orders = page.orders.map(
     (order) => `<div class="group"><h3>${escapeHtml(order.displayStatusLabel)}</h3>
-      ${metaLine(formatDate(order.expectedDeliveryAt), money(order.totalCents))}
+      ${metaLine(formatDate(order.expectedDeliveryAt), money(order.totalCents), fulfilFromText(order))}
       <ul>${order.items.map((item) => `<li>${escapeHtml(itemLine(item))}</li>`).join('')}</ul></div>`,
   );
   const body = `<div class="group"><h2>${escapeHtml(page.customer)}</h2>

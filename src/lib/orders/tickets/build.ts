@@ -57,6 +57,7 @@ export function buildTicket(source: TicketSource, looking: TicketViewer): Fulfil
     authority,
     ...handoverAndGoodsOf(source),
     stage: parseStage(record.fulfillmentStatus),
+    fulfilFrom: record.fulfilFrom,
     money,
     lines: source.items.map(lineOf),
     charges: {

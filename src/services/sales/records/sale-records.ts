@@ -1,4 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
+import { jsonKeySql } from '@/db/sale-sql';
 import type { TransactionItemRow, TransactionRow } from '@/db/schema/rows';
 import {
   type JoinedSaleRow,
@@ -24,6 +25,8 @@ export const COLUMNS = `
   s.channel, s.origin_platform, s.source, s.fulfillment_status, s.buyer_payment_status, s.store_funds_status,
   s.discount_cents, s.shipping_cents, s.amount_paid_cents, s.tax_breakdown, s.short_supply_goods_cents,
   s.short_supply_shipping_cents, s.escrow_cents, s.fulfillment_batch_id,
+  (SELECT name FROM inventory_locations WHERE id = ${jsonKeySql('s.source', 'fulfillment_source_location_id')}
+    AND location_type = 'warehouse' AND ${jsonKeySql('s.source', 'fulfillment_mode')} = 'deliver_later') AS fulfil_from,
   (SELECT code FROM fulfillment_batches WHERE id = s.fulfillment_batch_id) AS fulfillment_batch_code,
   (SELECT assigned_to FROM fulfillment_batches WHERE id = s.fulfillment_batch_id) AS batch_assigned_to,
   COALESCE(t.metadata, s.metadata) AS metadata, t.payment_status,

@@ -134,6 +134,7 @@ function factsOf(order: OpenOrder, timezone: string) {
       order.expectedDeliveryAt && formatStoreDate(order.expectedDeliveryAt, timezone),
     Address: deliveryAddressSummary(order.address),
     Phone: order.address?.recipientPhone ?? order.customerPhone,
+    'Fulfil from': order.fulfilFrom,
     Institution: [order.institutionName, order.departmentName].filter(Boolean).join(' · '),
     Placed: formatStoreDateTime(order.createdAt, timezone),
     Staff: order.cashierName ?? 'Unassigned',
