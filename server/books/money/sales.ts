@@ -95,8 +95,18 @@ function paidAtCheckout(header: Row): { paid: number; credit: number; isPaid: bo
   return { paid, credit, isPaid: paid + credit >= total };
 }
 
-/** Goods leave and come back when the sale or return was made. Those of a void sale come back at the time of the void. */
-export function moveSaleStock(write: Writer, store: Store, sale: Row, movements: readonly Input[], type: string): void {
+/**
+ * Goods leave and come back when the sale or return was made. Those of a void sale come back at the time of the void, by
+ * whoever voided it.
+ */
+export function moveSaleStock(
+  write: Writer,
+  store: Store,
+  sale: Row,
+  movements: readonly Input[],
+  type: string,
+  by = sale.cashier_id,
+): void {
   const now = store.now();
   // A till's clock may be ahead.
   const voidedAt = (said: unknown) => (isTime(said) && Date.parse(said) < now.getTime() ? said : now.toISOString());
@@ -109,7 +119,7 @@ export function moveSaleStock(write: Writer, store: Store, sale: Row, movements:
       change: Number(movement.quantity_change),
       type,
       reference: { type, id: String(sale.id) },
-      by: typeof sale.cashier_id === 'string' ? sale.cashier_id : null,
+      by: typeof by === 'string' ? by : null,
       at: type === 'void' ? voidedAt(movement.created_at) : String(sale.created_at),
       queuedAt: optionalText(movement, 'queued_at'),
     });

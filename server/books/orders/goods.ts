@@ -8,7 +8,7 @@ import { asInput, type Input } from '../../http/input';
 import { isNothingOf } from '../catalog/products';
 import { isClosed } from '../money/undo';
 import { moveStock, type StockMovement } from '../stock/stock';
-import { notesOf, type OrderNotes } from './notes';
+import { beforeClose, notesOf, type OrderNotes } from './notes';
 
 // What of an order has left, by the movements that tell of it.
 
@@ -132,6 +132,7 @@ export function repack(write: Writer, store: Store, movement: StockMovement): vo
  */
 export function settleGoods(write: Writer, store: Store, sale: Row): void {
   const [taken, back] = [movesOf(store, sale, 'sale'), movesOf(store, sale, 'void')];
+  const by = beforeClose(sale).by ?? sale.cashier_id;
   for (const productId of new Set([...taken, ...back].map((row) => row.product_id))) {
     const ofProduct = (row: Row) => row.product_id === productId;
     const [left, returned] = [taken.filter(ofProduct), back.filter(ofProduct)];
@@ -148,7 +149,7 @@ export function settleGoods(write: Writer, store: Store, sale: Row): void {
       type: 'void',
       reason: change > 0 ? 'Not handed over' : 'Handed over all the same',
       reference: { type: 'void', id: String(sale.id) },
-      by: typeof sale.cashier_id === 'string' ? sale.cashier_id : null,
+      by: typeof by === 'string' ? by : null,
       ...(undone && { at: String(undone.created_at), queuedAt: String(undone.queued_at ?? undone.created_at) }),
     });
   }

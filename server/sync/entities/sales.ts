@@ -271,7 +271,7 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   const isUnaware = Number(header.total_cents) !== Number(sale.total_cents);
   const known = isUnaware ? { ...sale, source } : sale;
   closeSale(write, store, known, { state, at, by: author.id, paidBackCents: cents, before });
-  moveSaleStock(write, store, sale, movements, 'void');
+  moveSaleStock(write, store, sale, movements, 'void', author.id);
 }
 
 function collectSale(header: Row, operation: Operation, { store, write }: Books): void {

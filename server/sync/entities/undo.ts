@@ -179,7 +179,7 @@ function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { 
     reason: optionalText(payload, 'cancel_reason') ?? null,
     record: { undo, cancel_store_credit_cents: optionalCents(payload, 'cancel_store_credit_cents') ?? 0 },
   });
-  moveSaleStock(write, store, sale, movements, 'void');
+  moveSaleStock(write, store, sale, movements, 'void', author.id);
   settleOrder(write, store, String(sale.id));
   return undefined;
 }

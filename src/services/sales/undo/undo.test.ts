@@ -8,6 +8,7 @@ import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/s
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { closeSale } from '../../../../server/books/money/undo';
+import { moveStock } from '../../../../server/books/stock/stock';
 import { TINY } from '../../../../server/testing';
 import {
   CHEQUE,
@@ -272,6 +273,27 @@ describe('a cancel', () => {
       expect(await readUndoRefusal(undoId, saleId)).toBeNull();
     },
   );
+});
+
+it.each<[string, object, (saleId: string) => Promise<unknown>]>([
+  ['voided', {}, voidTransaction],
+  ['returned', {}, (saleId) => undo(saleId, 2, { refundMethod: 'cash' })],
+  ['cancelled', LATER, (saleId) => undo(saleId, 0, { option: 'cancel_whole_order', refundMethod: 'cash' })],
+])('goods of a colleague’s sale that is %s come back by whoever did that', async (_, metadata, takeBack) => {
+  const saleId = await sell(cocoaFor(1000, 'cash', 1000, { ...metadata, cashier_id: owner.id }));
+  await runSyncCycle('manual');
+  const { store } = server();
+  // Another till has packed the order, so this one doesn't know of the goods.
+  const packed = { id: newId(), storeId, productId: products[0].id, change: -2, type: 'sale', by: owner.id };
+  if (metadata === LATER)
+    store.change({}, (write) => moveStock(write, store, { ...packed, reference: { type: 'sale', id: saleId } }));
+  await takeBack(saleId);
+  await runSyncCycle('manual');
+  const moves = store.ofOutlet('inventory_adjustments', storeId).filter((row) => row.adjusted_by);
+  expect(moves.map((row) => [row.quantity_change, row.adjusted_by])).toEqual([
+    [-2, owner.id],
+    [2, cashier.id],
+  ]);
 });
 
 it('a cancel that still waits to be sent stands here, whatever becomes of the order elsewhere', async () => {
