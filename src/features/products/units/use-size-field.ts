@@ -19,7 +19,7 @@ const isTypable = (figure: number) => Math.abs(figure - roundBaseQuantity(figure
 function isCountInBase(factor: number, name: string, baseName: string): boolean {
   const order = wrapperRank(name) - wrapperRank(baseName);
   const [isMeasure, ofMeasure] = [isPackagingMeasureUnit(name), isPackagingMeasureUnit(baseName)];
-  // Half a kilogram is in a bag, whichever of the two is the base unit; no two bags are in a kilogram.
+  // People say what a bag weighs, whichever of the two is the base unit: half a kilogram, though two of them make one.
   if (order < 0 && isMeasure && isTypable(1 / factor)) return true;
   if (order > 0 && ofMeasure && isTypable(factor)) return false;
   return factor < 1 && (order < 0 || (isMeasure && !ofMeasure) || Number.isInteger(countInOne(1, factor)));
