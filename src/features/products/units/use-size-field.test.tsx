@@ -20,6 +20,7 @@ it.each([
   ['Bag', 'Kilogram', '0.5', 'Kilograms in one Bag', 2],
   ['Bag', 'Kilogram', '0.3333', 'Kilograms in one Bag', 1 / 0.3333],
   ['Kilogram', 'Bag', '0.5', 'Kilograms inside', 0.5],
+  ['Litre', 'Bottle', '0.5', 'Litres inside', 0.5],
 ])(
   'what is priced by the %s also sells by the %s: %s, typed and opened again',
   (baseName, name, text, label, factor) => {

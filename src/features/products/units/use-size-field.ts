@@ -21,7 +21,7 @@ function isCountInBase(factor: number, name: string, baseName: string): boolean 
   const [isMeasure, ofMeasure] = [isPackagingMeasureUnit(name), isPackagingMeasureUnit(baseName)];
   // People say what a bag weighs, whichever of the two is the base unit: half a kilogram, though two of them make one.
   if (order < 0 && isMeasure && isTypable(1 / factor)) return true;
-  if (order > 0 && ofMeasure && isTypable(factor)) return false;
+  if (ofMeasure && !isMeasure && isTypable(factor)) return false;
   return factor < 1 && (order < 0 || (isMeasure && !ofMeasure) || Number.isInteger(countInOne(1, factor)));
 }
 
