@@ -1,7 +1,6 @@
 import { customerBalanceAfterLabel } from '@/lib/receivables/running-balance';
 import { paidTowardEarlierBalanceLine } from '@/lib/sales/paid-labels';
 import type { SaleItemLine } from '@/lib/sales/sale-record';
-import { fulfilFromText } from '../order-texts';
 import {
   type FormatDate,
   type FormatMoney,
@@ -56,7 +55,6 @@ export function buildOrderTimelineStatementText(
     `Order ${context.shortRef}`,
     joinFacts(formatDate(detail.createdAt), context.channelLabel, detail.cashierName),
     ...when(detail.customerName, `Customer: ${detail.customerName}`),
-    ...when(detail.fulfilFrom, `${fulfilFromText(detail)}`),
     `Status: ${context.commercial.statusLabel}`,
     '',
     'Items',
