@@ -1,3 +1,4 @@
+import { tendersThat } from '../../../src/lib/sales/tenders';
 import { saleRowIsReturn } from '../../../src/lib/sales/void-rules';
 import { isFigure, isTime, type Json, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -14,7 +15,7 @@ export interface SaleRecord {
   idempotencyKey: string | null;
 }
 
-const PAID_LATER = ['on_account', 'cod'];
+const PAID_LATER: readonly string[] = tendersThat(({ leaves }) => leaves === 'debt');
 /** Who holds a sale's cash and may undo it. Whoever is given the order later looks after it, and no more. */
 export const recorderOf = ({ recorded_by, cashier_id }: Row): Json =>
   recorded_by === undefined ? (cashier_id ?? null) : recorded_by;

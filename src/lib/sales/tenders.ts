@@ -1,7 +1,60 @@
-export const TENDER_IDS = ['cash', 'cod', 'on_account', 'cheque', 'card', 'mobile_money'] as const;
-export type TenderId = (typeof TENDER_IDS)[number];
+export type PaymentEntryStep = 'method' | 'cash' | 'card' | 'mobile' | 'cheque' | 'confirm_book' | 'confirm_account';
 
-export const isTenderId = (value: unknown): value is TenderId => TENDER_IDS.some((id) => id === value);
+interface TenderNames {
+  /** On the till's tiles, in reports and on receipts. */
+  tile: string;
+  /** In a customer's history and in follow-ups. */
+  list: string;
+  /** With an order's money, where room is scarce. */
+  order: string;
+  /** Above its step at the checkout, and in small letters within a sentence. */
+  step: string;
+}
+
+/** A way to pay at the till. */
+interface Tender<Icon extends string = string> {
+  names: TenderNames;
+  icon: Icon;
+  /** Which opens at the checkout. */
+  step: PaymentEntryStep;
+  /** What the sale leaves on the account of its customer, who has to be named: a debt, or a cheque that must clear. */
+  leaves: 'debt' | 'cheque' | null;
+}
+
+const named = (tile: string, list = tile, order = list, step = order): TenderNames => ({ tile, list, order, step });
+
+/** A new tender doesn't compile before it has answered every question. */
+const tender = <Icon extends string>(
+  names: TenderNames,
+  icon: Icon,
+  step: PaymentEntryStep,
+  leaves: Tender['leaves'],
+): Tender<Icon> => ({ names, icon, step, leaves });
+
+/** The order is that of the lists below. */
+// biome-ignore format: a table
+export const TENDERS = {
+  cash:         tender(named('Cash'),                                                   'cash-outline',           'cash',            null),
+  cheque:       tender(named('Cheque'),                                                 'document-text-outline',  'cheque',          'cheque'),
+  mobile_money: tender(named('Mobile Money', 'Mobile Money', 'MoMo', 'Mobile money'),   'phone-portrait-outline', 'mobile',          null),
+  card:         tender(named('Card'),                                                   'card-outline',           'card',            null),
+  cod:          tender(named('CoD', 'Cash on delivery'),                                'cube-outline',           'confirm_book',    'debt'),
+  on_account:   tender(named('On account'),                                             'book-outline',           'confirm_account', 'debt'),
+};
+
+export type TenderId = keyof typeof TENDERS;
+
+export const isTenderId = (value: unknown): value is TenderId =>
+  typeof value === 'string' && Object.hasOwn(TENDERS, value);
+
+export const TENDER_IDS: readonly TenderId[] = Object.keys(TENDERS).filter(isTenderId);
+
+/** Those that answer so, in the table's order. */
+export const tendersThat = (answer: (tender: Tender) => boolean): readonly TenderId[] =>
+  TENDER_IDS.filter((id) => answer(TENDERS[id]));
+
+/** Only a named customer has one. */
+export const needsAccount = (method: string): boolean => isTenderId(method) && TENDERS[method].leaves !== null;
 
 /** What the checkout knows of a sale, by key. All of it but the lines is stored with the sale. */
 export type CheckoutMetadata = Readonly<Record<string, unknown>>;
@@ -51,17 +104,17 @@ export interface PaymentMethodOption {
   requiresOnline: boolean;
 }
 
-function option(id: TenderId, name: string, description: string, icon: string, requiresOnline = false) {
-  return { id, name, enabled: true, description, icon, requiresOnline };
+function option(id: TenderId, description: string, icon: string, requiresOnline = false) {
+  return { id, name: TENDERS[id].names.tile, enabled: true, description, icon, requiresOnline };
 }
 
 export const TENDER_CATALOGUE: Readonly<Record<TenderId, PaymentMethodOption>> = {
-  cash: option('cash', 'Cash', 'Works offline', '💵'),
-  cod: option('cod', 'CoD', 'Collect on delivery', '🚚'),
-  on_account: option('on_account', 'On account', 'Charge Customer account', '📒'),
-  cheque: option('cheque', 'Cheque', 'Named customer only', '🏦'),
-  card: option('card', 'Card', 'Requires internet', '💳', true),
-  mobile_money: option('mobile_money', 'Mobile Money', 'Requires internet', '📱', true),
+  cash: option('cash', 'Works offline', '💵'),
+  cod: option('cod', 'Collect on delivery', '🚚'),
+  on_account: option('on_account', 'Charge Customer account', '📒'),
+  cheque: option('cheque', 'Named customer only', '🏦'),
+  card: option('card', 'Requires internet', '💳', true),
+  mobile_money: option('mobile_money', 'Requires internet', '📱', true),
 };
 
 export const getCashOnlyMethods = (): PaymentMethodOption[] => [TENDER_CATALOGUE.cash];

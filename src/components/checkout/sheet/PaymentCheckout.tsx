@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ReactElement, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
@@ -39,7 +39,7 @@ function OpenSheet(props: PaymentCheckoutProps) {
     else sheet.back();
   }
 
-  function step() {
+  function step(): ReactElement {
     switch (entry.step) {
       case 'method':
         return <TenderList sheet={sheet} marked={props.initialMethod} />;
@@ -52,7 +52,8 @@ function OpenSheet(props: PaymentCheckoutProps) {
       case 'mobile':
         if (!isWalletOpen) return <StoreCreditStep sheet={sheet} tender={{ method: 'mobile_money' }} />;
         return <WalletStep sheet={sheet} onTakeOver={setHasPromptTakenOver} />;
-      default:
+      case 'confirm_book':
+      case 'confirm_account':
         return <AccountStep sheet={sheet} />;
     }
   }

@@ -19,6 +19,7 @@ import {
 } from '@/lib/checkout/checkout-sale';
 import { deliverLaterLockedByHub, type PaymentEntry, resolvePaymentEntryStep } from '@/lib/checkout/tender-steps';
 import type { TransactionItem } from '@/lib/checkout/transaction-items';
+import { needsAccount } from '@/lib/sales/tenders';
 import type { Customer } from '@/services/customers';
 import {
   type Ask,
@@ -57,7 +58,6 @@ export interface PaymentCheckoutProps {
 }
 
 const TENDER_LIST: PaymentEntry = { step: 'method', pendingBook: null };
-const NEED_AN_ACCOUNT = ['on_account', 'cheque', 'cod'];
 
 /** One opening of the payment sheet: it takes at most one sale. */
 export function usePaymentSheet(props: PaymentCheckoutProps) {
@@ -166,8 +166,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     if (method === 'mobile_money' && !storeCreditPlan(sale, method).paidByCredit) return void attempt(openWalletPrompt);
     setError(null);
     setEntry(resolvePaymentEntryStep(method, sale.fulfillmentMode));
-    if (NEED_AN_ACCOUNT.includes(method) && !namedCustomerOf(sale))
-      setPicking(method === 'cod' ? 'delivery' : 'account');
+    if (needsAccount(method) && !namedCustomerOf(sale)) setPicking(method === 'cod' ? 'delivery' : 'account');
   }
 
   function back(): void {

@@ -16,7 +16,8 @@ async function readTenders(storeId: string, chequeCheckoutEnabled: boolean | und
     resolveStorePosPaymentMethods(storeId),
     chequeCheckoutEnabled ?? resolveStoreLedgerChequeEnabled(storeId),
   ]);
-  const online = (['card', 'mobile_money'] as const).filter((id) => policy.includes(id));
+  // By name: the digit keys follow this order.
+  const online = policy.filter((id) => TENDER_CATALOGUE[id].requiresOnline).toSorted();
   return {
     chequesAllowed,
     list: withTenders(offline, [...online, 'on_account', ...(chequesAllowed ? (['cheque'] as const) : [])]),

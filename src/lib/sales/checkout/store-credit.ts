@@ -1,6 +1,6 @@
 import { numberOr } from '@/lib/values/server-row';
 import { signedCents, wholeCents } from '../cents';
-import type { TenderId } from '../tenders';
+import { TENDERS, type TenderId } from '../tenders';
 
 // A customer's balance above 0 is owed; below 0 it is store credit, which a sale uses up first.
 
@@ -42,7 +42,7 @@ export interface TenderCreditPlan {
 
 export function planTenderStoreCredit(sale: SaleToCustomer & { tender: TenderId }): TenderCreditPlan {
   const { appliedCents, leftToPayCents, creditLeftCents } = storeCreditCheckoutLines(sale);
-  const accountDebtCents = sale.tender === 'on_account' || sale.tender === 'cod' ? leftToPayCents : 0;
+  const accountDebtCents = TENDERS[sale.tender].leaves === 'debt' ? leftToPayCents : 0;
   return {
     availableCreditCents: appliedCents + creditLeftCents,
     owedCents: customerOwesCents(sale.balanceCents, sale.named),

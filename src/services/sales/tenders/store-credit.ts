@@ -1,6 +1,6 @@
 import { cashCheckoutLedgerRows } from '@/lib/sales/checkout/ledger-rows';
 import { resolvedTenderCents, type TenderCreditPlan } from '@/lib/sales/checkout/store-credit';
-import { type PaymentRequest, tenderKindForMethod } from '@/lib/sales/tenders';
+import { isTenderId, type PaymentRequest, TENDERS, type TenderId, tenderKindForMethod } from '@/lib/sales/tenders';
 import { type Checkout, inCheckout, loadCheckoutCredit, recordTenderedSale } from './checkout-sale';
 
 /** How a sale and the customer's account show the store credit that the sale uses up. */
@@ -14,9 +14,8 @@ export function spentCredit(
   };
 }
 
-const PAID_AT_THE_TILL = ['cash', 'card', 'mobile_money', 'cheque'];
-
-const storedMethod = (method: string, otherwise: string) => (PAID_AT_THE_TILL.includes(method) ? method : otherwise);
+const storedMethod = (method: string, otherwise: TenderId) =>
+  isTenderId(method) && TENDERS[method].leaves !== 'debt' ? method : otherwise;
 
 export function persistCreditCoveredSale(saleId: string, request: PaymentRequest): Promise<void> {
   return inCheckout(saleId, request, async (checkout) => {
