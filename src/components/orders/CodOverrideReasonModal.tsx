@@ -2,13 +2,14 @@ import { useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Button, FilterChip, Sheet } from '@/components/kit';
-import type { CodCollectedTender } from '@/lib/orders/cod-tender';
+import { type CodCollectedTender, DOOR_TENDERS } from '@/lib/orders/cod-tender';
 import {
   COD_CHEQUE_WAITING_PAYMENT_MESSAGE,
   COD_COLLECT_FULL_MESSAGE,
   deliveryFeeText,
   NO_PROMPT_MESSAGE,
 } from '@/lib/sales/cod';
+import { TENDERS } from '@/lib/sales/tenders';
 import { useThemeColor } from '@/theme/theme-store';
 import { type QuoteSource, useCodCollectQuote } from './use-cod-collect-quote';
 import { useFulfilmentMode } from './use-fulfilment-mode';
@@ -24,11 +25,6 @@ export interface CodOverrideReasonModalProps extends QuoteSource {
   /** Tells the person of its own failure. */
   onCollect(method: CodCollectedTender, owedCents: number | null): unknown;
 }
-
-const TENDERS = [
-  { id: 'cash', label: 'Cash' },
-  { id: 'mobile_money', label: 'MoMo' },
-] as const;
 
 /** Asks for the money of a cash-on-delivery order, without which it can't be delivered. Each opening begins anew. */
 export function CodOverrideReasonModal(props: CodOverrideReasonModalProps) {
@@ -84,10 +80,10 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
           <Text style={said}>{obstacle}</Text>
         ) : (
           <View style={styles.row}>
-            {TENDERS.map(({ id, label }) => (
+            {DOOR_TENDERS.map((id) => (
               <FilterChip
                 key={id}
-                label={label}
+                label={TENDERS[id].names.order}
                 selected={id === method}
                 disabled={busy}
                 onPress={() => setMethod(id)}

@@ -12,6 +12,7 @@ import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import type { SalesRecord } from '@/lib/sales/sale-record';
+import { methodName, TENDERS } from '@/lib/sales/tenders';
 import { wordOf } from '@/lib/values/words';
 
 export interface CustomerPurchaseRow {
@@ -45,10 +46,9 @@ export function customerPurchaseItemSummary(firstItemName: string | null | undef
 
 export function customerPurchaseMethodLabel(method: string | null | undefined): string {
   const word = wordOf(method);
-  if (isOnAccountPaymentMethod(word)) return 'On account';
-  if (isCodPaymentMethodName(word)) return 'Cash on delivery';
-  if (word === 'momo') return 'Mobile Money';
-  return word.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase()) || 'N/A';
+  if (isOnAccountPaymentMethod(word)) return TENDERS.on_account.names.list;
+  if (isCodPaymentMethodName(word)) return TENDERS.cod.names.list;
+  return methodName(word === 'momo' ? 'mobile_money' : word, 'list') || 'N/A';
 }
 
 export function customerPurchaseTenderLabel(

@@ -9,7 +9,9 @@ const COD_METHOD_NAMES = ['cod', 'cash_on_delivery', 'cash-on-delivery', 'cashon
 
 export const isCodMethodName = (name: string | null | undefined): boolean => COD_METHOD_NAMES.includes(wordOf(name));
 
-export type CodCollectedTender = 'cash' | 'mobile_money';
+/** What is taken for an order when it is handed over. */
+export const DOOR_TENDERS = ['cash', 'mobile_money'] as const;
+export type CodCollectedTender = (typeof DOOR_TENDERS)[number];
 
 /** Some sources were turned into JSON text more than once. */
 function unwrap(source: unknown): Record<string, unknown> | null {

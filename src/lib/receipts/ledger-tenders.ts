@@ -2,6 +2,7 @@ import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
+import { methodName, TENDERS } from '@/lib/sales/tenders';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import { chequeDetailsOf, chequeLabel, displayedSalePaymentMethod, type SaleTender } from './payment-labels';
 import type { ReceiptTransaction, TenderAmountLine } from './receipt-data';
@@ -29,12 +30,9 @@ const TENDER_CLASSES: readonly [name: string, matches: (row: TenderRow) => boole
   ['Card', (row) => wordOf(row.type) === 'card'],
 ];
 
-const METHOD_NAMES = new Map([
-  ['mobile_money', 'MoMo'],
-  ['momo', 'MoMo'],
-  ['on_account', 'On account'],
-  ['on-account', 'On account'],
-  ['', '—'],
+const OLDER_NAMES = new Map([
+  ['momo', 'mobile_money'],
+  ['on-account', 'on_account'],
 ]);
 
 const centsOf = (row: TenderRow) => Math.abs(signedCents(row.amount_cents));
@@ -46,10 +44,10 @@ function tendersOf(ledger: Ledger) {
   );
 }
 
-function methodName(method: string | null | undefined): string {
+function nameOf(method: string | null | undefined): string {
   const id = wordOf(method);
-  if (isCodPaymentMethodName(id)) return 'Cash on delivery';
-  return METHOD_NAMES.get(id) ?? id.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase());
+  if (isCodPaymentMethodName(id)) return TENDERS.cod.names.order;
+  return methodName(OLDER_NAMES.get(id) ?? id, 'order') || '—';
 }
 
 export function deriveOrderTenderSummary(order: {
@@ -60,8 +58,8 @@ export function deriveOrderTenderSummary(order: {
   const names = tendersOf(order.ledger).map(({ name }) => name);
   // What the checkout took beside store credit is in no ledger row.
   const isOnlyCredit = names.length === 1 && names[0] === 'Store credit';
-  if (isOnlyCredit && signedCents(order.amountPaidCents) > 0) names.push(methodName(order.paymentMethod));
-  return names.join(' + ') || methodName(order.paymentMethod);
+  if (isOnlyCredit && signedCents(order.amountPaidCents) > 0) names.push(nameOf(order.paymentMethod));
+  return names.join(' + ') || nameOf(order.paymentMethod);
 }
 
 const chequeOf = (ledger: Ledger, metadata: unknown) =>

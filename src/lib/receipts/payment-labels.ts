@@ -1,6 +1,7 @@
 import { codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
 import { chequeStatus } from '@/lib/receivables/credit-balance';
 import { signedCents } from '@/lib/sales/cents';
+import { isTenderId, TENDERS } from '@/lib/sales/tenders';
 import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
 import { trimmedText, wordOf } from '@/lib/values/words';
@@ -37,16 +38,6 @@ const CLEARANCE_LABELS = new Map([
   ['deposited', CHEQUE_DEPOSITED_LABEL],
 ]);
 
-const METHOD_LABELS = new Map([
-  ['mobile_money', 'Mobile Money'],
-  ['on_account', 'On account'],
-  ['card', 'Card'],
-  ['cash', 'Cash'],
-  ['', '—'],
-]);
-
-const COD_LABELS = { mobile_money: 'CoD (MoMo)', cash: 'CoD (Cash)' };
-
 export const chequeDetailsOf = (source: unknown): Record<string, unknown> | null =>
   isRecord(source) ? readRecord(source.cheque_details ?? source.chequeDetails) : null;
 
@@ -58,9 +49,9 @@ export function chequeLabel(details: unknown): string {
 export function formatSalePaymentMethodLabel(method: string | null | undefined, source?: unknown): string {
   const id = wordOf(method);
   if (id === 'cheque') return chequeLabel(chequeDetailsOf(source));
-  if (id !== 'cod') return METHOD_LABELS.get(id) ?? id.replaceAll('_', ' ');
-  const collected = codCollectedTenderFromSource(source);
-  return collected ? COD_LABELS[collected] : 'CoD';
+  const name = isTenderId(id) ? TENDERS[id].names.tile : id.replaceAll('_', ' ') || '—';
+  const collected = id === 'cod' && codCollectedTenderFromSource(source);
+  return collected ? `${name} (${TENDERS[collected].names.order})` : name;
 }
 
 export function resolveCashChequeSplit(sale: SaleTender): CashChequeSplit | null {

@@ -1,6 +1,7 @@
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
+import { methodName, TENDERS } from '@/lib/sales/tenders';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 
@@ -38,19 +39,14 @@ export const isOnAccountMethod = (method: unknown): boolean =>
 
 export const isChequeMethod = (method: unknown): boolean => ['cheque', 'check'].includes(wordOf(method));
 
-const isMobileMoneyMethod = (method: unknown): boolean =>
-  ['mobile_money', 'mobile-money', 'momo'].includes(wordOf(method));
-
 export function isDrawerCash(sale: Pick<TenderedSale, 'paymentMethod' | 'codCollectedTender'>): boolean {
   const method = wordOf(sale.paymentMethod);
   return (method === 'cod' ? wordOf(sale.codCollectedTender) || 'cash' : method) === 'cash';
 }
 
 export function formatTenderMethod(method?: string | null): string {
-  if (isOnAccountMethod(method)) return 'On account';
-  if (isMobileMoneyMethod(method)) return 'Mobile Money';
-  const id = methodIdOf(method);
-  return id === 'cod' ? 'CoD' : id.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase());
+  if (isOnAccountMethod(method)) return TENDERS.on_account.names.tile;
+  return methodName(wordOf(method) === 'momo' ? 'mobile_money' : methodIdOf(method), 'tile');
 }
 
 const COVERED_BY_CREDIT = 'Covered by credit';

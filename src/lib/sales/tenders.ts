@@ -53,6 +53,12 @@ export const TENDER_IDS: readonly TenderId[] = Object.keys(TENDERS).filter(isTen
 export const tendersThat = (answer: (tender: Tender) => boolean): readonly TenderId[] =>
   TENDER_IDS.filter((id) => answer(TENDERS[id]));
 
+/** What the method that a record names is called. One without a row keeps its own words. */
+export const methodName = (method: string, where: keyof TenderNames): string =>
+  isTenderId(method)
+    ? TENDERS[method].names[where]
+    : method.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase());
+
 /** Only a named customer has one. */
 export const needsAccount = (method: string): boolean => isTenderId(method) && TENDERS[method].leaves !== null;
 

@@ -3,16 +3,11 @@ import { StyleSheet, View } from 'react-native';
 import { FilterChip, TextField } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { formatMoneyInput, getCurrencySymbol } from '@/lib/money';
+import { TENDERS } from '@/lib/sales/tenders';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { ChequeFields } from '../ChequeFields';
 import { useOutletMoney } from '../use-outlet-money';
 import type { CollectEntry } from './use-collect-entry';
-
-const TENDERS = {
-  cash: { label: 'Cash', iconName: 'cash-outline' },
-  cheque: { label: 'Cheque', iconName: 'document-text-outline' },
-  mobile_money: { label: 'MoMo', iconName: 'phone-portrait-outline' },
-} as const;
 
 interface CollectFieldsProps {
   entry: CollectEntry;
@@ -32,7 +27,8 @@ export function CollectFields({ entry, disabled = false, onSubmit, children }: C
           {tenders.map((tender) => (
             <FilterChip
               key={tender}
-              {...TENDERS[tender]}
+              label={TENDERS[tender].names.order}
+              iconName={TENDERS[tender].icon}
               selected={tender === values.tender}
               disabled={disabled}
               onPress={() => change({ tender })}

@@ -3,6 +3,7 @@ import { Banner, Button, FilterChip } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { FigureRow } from '@/components/payments/FigureRow';
+import { DOOR_TENDERS } from '@/lib/orders/cod-tender';
 import {
   isOnAccountMoney,
   isWaitingOnCheque,
@@ -10,13 +11,9 @@ import {
   unsuppliedMoneyText,
 } from '@/lib/orders/tickets/money';
 import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE, deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
+import { TENDERS } from '@/lib/sales/tenders';
 import type { Serving } from './use-serving';
 import { servePaidByMethodLabel } from './wording';
-
-const TENDERS = [
-  { id: 'cash', label: 'Cash' },
-  { id: 'mobile_money', label: 'MoMo' },
-] as const;
 
 export function TicketPayment({ serving }: { serving: Serving }) {
   const { ticket, money } = serving;
@@ -72,8 +69,13 @@ function Collecting({ serving }: { serving: Serving }) {
   return (
     <>
       <View style={styles.row}>
-        {TENDERS.filter(({ id }) => serving.takesMomo || id === 'cash').map(({ id, label }) => (
-          <FilterChip key={id} label={label} selected={id === tender} onPress={() => serving.enter({ tender: id })} />
+        {DOOR_TENDERS.filter((id) => serving.takesMomo || id === 'cash').map((id) => (
+          <FilterChip
+            key={id}
+            label={TENDERS[id].names.order}
+            selected={id === tender}
+            onPress={() => serving.enter({ tender: id })}
+          />
         ))}
         {isPrompted ? (
           <Button

@@ -1,4 +1,5 @@
 import { isPartPaidMoneyLabel } from '@/lib/sales/paid-labels';
+import { methodName } from '@/lib/sales/tenders';
 import { wordOf } from '@/lib/values/words';
 import { formatShortOrderReference } from '../order-texts';
 import type { OrderReportItem, OrderReportRow } from './row';
@@ -24,10 +25,7 @@ export const formatReportStatusLabel = (status?: string | null): string =>
     .replace(/\b\w/g, (letter) => letter.toUpperCase()) || 'Unknown';
 
 export function formatReportMethodLabel(method?: string | null): string {
-  const word = wordOf(method).replaceAll('-', '_');
-  if (!word) return 'N/A';
-  if (word === 'on_account') return 'On account';
-  return word === 'cod' ? 'CoD' : formatReportStatusLabel(word);
+  return methodName(wordOf(method).replaceAll('-', '_'), 'tile') || 'N/A';
 }
 
 export const orderReturnsListSubtitle = (institution: string | null, date: string, method: string): string =>

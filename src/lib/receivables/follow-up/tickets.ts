@@ -1,6 +1,7 @@
 import { wholeCents } from '@/lib/sales/cents';
 import { isSalePartPaid, PART_PAID_MONEY_LABEL } from '@/lib/sales/part-paid';
 import { isSaleClosedForCollection, type SaleMoneyFacts } from '@/lib/sales/sale-money';
+import { isTenderId, TENDERS } from '@/lib/sales/tenders';
 import { trimmedText, wordOf } from '@/lib/values/words';
 
 // Which sales somebody still has to chase money for, and how such a ticket reads.
@@ -57,18 +58,10 @@ export const togglePaymentStatusFilter = (keys: readonly string[], key: string):
 export const shouldShowPaymentPhoneDetail = (isSplit: boolean, selected: unknown): boolean =>
   !isSplit && Boolean(selected);
 
-const METHOD_LABELS = new Map([
-  ['', '—'],
-  ['cod', 'Cash on delivery'],
-  ['mobile_money', 'Mobile Money'],
-  ['on_account', 'On account'],
-  ['cheque', 'Cheque'],
-  ['card', 'Card'],
-  ['cash', 'Cash'],
-]);
-
-export const formatPaymentFollowUpMethodLabel = (method: Text): string =>
-  METHOD_LABELS.get(wordOf(method).replace('-', '_')) ?? wordOf(method).replaceAll('_', ' ');
+export function formatPaymentFollowUpMethodLabel(method: Text): string {
+  const id = wordOf(method).replace('-', '_');
+  return (isTenderId(id) ? TENDERS[id].names.list : wordOf(method).replaceAll('_', ' ')) || '—';
+}
 
 function known(label: Text, blanks: readonly string[]): string | null {
   const text = trimmedText(label);
