@@ -1,6 +1,7 @@
 import { cancelRestIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { orderStatusForStage, parseStage } from '../../../src/lib/orders/fulfillment-stages';
 import { STANDINGS, type Standing, standingByReturns } from '../../../src/lib/sales/standings';
+import { wayBackOf } from '../../../src/lib/sales/tenders';
 import { legCents, readUndoLegs, UNDO_CREDIT_KEY } from '../../../src/lib/sales/undo/legs';
 import { type Json, notLater, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -345,12 +346,6 @@ export function notePaidBackByCancel(write: Writer, store: Store, sale: Row, pai
   write.derive('sales', { id: sale.id, before_close });
 }
 
-/** What a cheque sale takes at once is the cash beside the cheque. */
-const PAID_BACK_BY = new Map<unknown, string>([
-  ['mobile_money', 'momo'],
-  ['cheque', 'cash'],
-]);
-
 /** A void lists no money: it gives back what the sale had taken. */
 export function notePaidBackByVoid(
   write: Writer,
@@ -358,7 +353,9 @@ export function notePaidBackByVoid(
   sale: Row,
   { at, by, cents }: { at: string; by: Json; cents: number },
 ): void {
-  const method = PAID_BACK_BY.get(sale.payment_method) ?? String(sale.payment_method);
+  const paidBy = String(sale.payment_method);
+  // What a cheque sale takes at once is the cash beside the cheque.
+  const method = paidBy === 'cheque' ? 'cash' : (wayBackOf(paidBy) ?? paidBy);
   const record = { undoLegs: { money: [{ kind: 'refund', method, amountCents: cents }] }, refundLabel: 'Sale voided' };
   notePaidBack(write, store, sale, { id: stableUuidFromSeed(`vesk:void-paid-back:${sale.id}`), at, by, record });
 }

@@ -1,12 +1,13 @@
 import { holdsMoreThan, quantitiesBeyond } from '@/lib/cart/paid-lines';
 import type { CartLine } from '@/lib/cart/records';
 import { readDeliveryFieldsFromSource } from '@/lib/sales/delivery-source';
+import { isTenderId, TENDERS } from '@/lib/sales/tenders';
 import { formatCheckoutMoney } from './checkout-money';
 import { type CheckoutSale, type CompletedSale, saleMetadata } from './checkout-sale';
 
 /** A charge pays the cart as it stood when it began. Any other tender is counted over the cart as it stands. */
 export const paysByCharge = ({ payment_method }: Pick<CompletedSale, 'payment_method'>): boolean =>
-  payment_method === 'card' || payment_method === 'mobile_money';
+  isTenderId(payment_method) && TENDERS[payment_method].isCharged;
 
 /** Where the goods are packed for a delivery; null when the customer takes them along. */
 function packedAt(metadata: CompletedSale['metadata']): string | null {

@@ -1,10 +1,14 @@
 import { wordOf } from '@/lib/values/words';
+import { tendersThat } from './tenders';
 
 // Sales of the marketplace and of older versions spell a payment method in several ways.
 
 const COD_NAMES = ['cod', 'cash_on_delivery', 'cash-on-delivery', 'cash on delivery'];
 export const ON_ACCOUNT_NAMES = ['on_account', 'on-account', 'account'];
-const PROVIDER_NAMES = ['card', 'mobile_money', 'mobile-money', 'momo'];
+const PROVIDER_NAMES = [...tendersThat(({ isCharged }) => isCharged), 'mobile-money', 'momo'];
+
+/** The money is there when the checkout ends. */
+export const PAID_AT_ONCE: readonly string[] = [...tendersThat(({ leaves }) => leaves === null), 'momo'];
 
 export const isCodPaymentMethodName = (name: unknown): boolean => COD_NAMES.includes(wordOf(name));
 

@@ -11,6 +11,9 @@ interface TenderNames {
   step: string;
 }
 
+/** How a refund is paid, as its record says it. */
+export type WayBack = 'cash' | 'momo' | 'card' | 'transfer';
+
 /** A way to pay at the till. */
 interface Tender<Icon extends string = string> {
   names: TenderNames;
@@ -19,6 +22,12 @@ interface Tender<Icon extends string = string> {
   step: PaymentEntryStep;
   /** What the sale leaves on the account of its customer, who has to be named: a debt, or a cheque that must clear. */
   leaves: 'debt' | 'cheque' | null;
+  /** A provider charges it, for which the till needs a network. */
+  isCharged: boolean;
+  /** Where "money in" counts it: "cash" lies in the drawer. Null where money comes only by payments onto the account. */
+  money: 'cash' | 'momo' | 'card' | 'cheque' | null;
+  /** How what it paid is given back. Null where that becomes store credit, or a walk-in's cash. */
+  wayBack: WayBack | null;
 }
 
 const named = (tile: string, list = tile, order = list, step = order): TenderNames => ({ tile, list, order, step });
@@ -29,17 +38,20 @@ const tender = <Icon extends string>(
   icon: Icon,
   step: PaymentEntryStep,
   leaves: Tender['leaves'],
-): Tender<Icon> => ({ names, icon, step, leaves });
+  isCharged: boolean,
+  money: Tender['money'],
+  wayBack: Tender['wayBack'],
+): Tender<Icon> => ({ names, icon, step, leaves, isCharged, money, wayBack });
 
 /** The order is that of the lists below. */
 // biome-ignore format: a table
 export const TENDERS = {
-  cash:         tender(named('Cash'),                                                   'cash-outline',           'cash',            null),
-  cheque:       tender(named('Cheque'),                                                 'document-text-outline',  'cheque',          'cheque'),
-  mobile_money: tender(named('Mobile Money', 'Mobile Money', 'MoMo', 'Mobile money'),   'phone-portrait-outline', 'mobile',          null),
-  card:         tender(named('Card'),                                                   'card-outline',           'card',            null),
-  cod:          tender(named('CoD', 'Cash on delivery'),                                'cube-outline',           'confirm_book',    'debt'),
-  on_account:   tender(named('On account'),                                             'book-outline',           'confirm_account', 'debt'),
+  cash:         tender(named('Cash'),                                                 'cash-outline',           'cash',            null,     false, 'cash',   'cash'),
+  cheque:       tender(named('Cheque'),                                               'document-text-outline',  'cheque',          'cheque', false, 'cheque', null),
+  mobile_money: tender(named('Mobile Money', 'Mobile Money', 'MoMo', 'Mobile money'), 'phone-portrait-outline', 'mobile',          null,     true,  'momo',   'momo'),
+  card:         tender(named('Card'),                                                 'card-outline',           'card',            null,     true,  'card',   'card'),
+  cod:          tender(named('CoD', 'Cash on delivery'),                              'cube-outline',           'confirm_book',    'debt',   false, 'cash',   null),
+  on_account:   tender(named('On account'),                                           'book-outline',           'confirm_account', 'debt',   false, null,     null),
 };
 
 export type TenderId = keyof typeof TENDERS;
@@ -58,6 +70,8 @@ export const methodName = (method: string, where: keyof TenderNames): string =>
   isTenderId(method)
     ? TENDERS[method].names[where]
     : method.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase());
+
+export const wayBackOf = (method: string): WayBack | null => (isTenderId(method) ? TENDERS[method].wayBack : null);
 
 /** Only a named customer has one. */
 export const needsAccount = (method: string): boolean => isTenderId(method) && TENDERS[method].leaves !== null;
@@ -110,8 +124,9 @@ export interface PaymentMethodOption {
   requiresOnline: boolean;
 }
 
-function option(id: TenderId, description: string, icon: string, requiresOnline = false) {
-  return { id, name: TENDERS[id].names.tile, enabled: true, description, icon, requiresOnline };
+function option(id: TenderId, description: string, icon: string): PaymentMethodOption {
+  const { names, isCharged } = TENDERS[id];
+  return { id, name: names.tile, enabled: true, description, icon, requiresOnline: isCharged };
 }
 
 export const TENDER_CATALOGUE: Readonly<Record<TenderId, PaymentMethodOption>> = {
@@ -119,8 +134,8 @@ export const TENDER_CATALOGUE: Readonly<Record<TenderId, PaymentMethodOption>> =
   cod: option('cod', 'Collect on delivery', '🚚'),
   on_account: option('on_account', 'Charge Customer account', '📒'),
   cheque: option('cheque', 'Named customer only', '🏦'),
-  card: option('card', 'Requires internet', '💳', true),
-  mobile_money: option('mobile_money', 'Requires internet', '📱', true),
+  card: option('card', 'Requires internet', '💳'),
+  mobile_money: option('mobile_money', 'Requires internet', '📱'),
 };
 
 export const getCashOnlyMethods = (): PaymentMethodOption[] => [TENDER_CATALOGUE.cash];

@@ -1,7 +1,7 @@
 import { isMoneyRow } from '@/lib/receivables/credit-balance';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { COD_SHORT_SUPPLY_NOTE } from '@/lib/sales/cod';
-import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
+import { isCodPaymentMethodName, PAID_AT_ONCE } from '@/lib/sales/payment-methods';
 import { LEGACY_PARTIAL_PAYMENT_NOTE_PREFIX } from '@/lib/sales/sale-charge';
 import { RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
 import { wordOf } from '@/lib/values/words';
@@ -11,7 +11,7 @@ import type { SaleMetadata } from './totals';
 
 const BACKFILL = '[VESK_BACKFILL:0354-sale-ledger-charge]';
 const BACKFILL_REVERSE = '[VESK_BACKFILL_REVERSE:0354-sale-ledger-charge]';
-const PAID_AT_ONCE = ['cash', 'card', 'momo', 'mobile_money', 'paystack', 'hubtel'];
+const PAID_NAMES = [...PAID_AT_ONCE, 'paystack', 'hubtel'];
 
 const says = (row: LedgerTimelineRow, words: string) => row.notes?.includes(words) ?? false;
 const isBackfill = (row: LedgerTimelineRow) =>
@@ -57,7 +57,7 @@ export function orderTimelineLedgerChargeGapCents(
   if (facts.orderCancelled) return wholeCents(chargedCents(rows));
   if (!rows.some((row) => isOfType(row, 'debit') && row.amountCents > 0)) {
     if (wordOf(facts.saleChannel).startsWith('marketplace') && isCodPaymentMethodName(facts.paymentMethod)) return 0;
-    if (PAID_AT_ONCE.includes(wordOf(facts.paymentMethod)) && total > 0 && paid >= total) return 0;
+    if (PAID_NAMES.includes(wordOf(facts.paymentMethod)) && total > 0 && paid >= total) return 0;
   }
 
   const gapRows = rows.filter(

@@ -3,7 +3,7 @@ import type { SalePaymentApplication } from '@/lib/receivables/sale-payments';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { escrowTenderKeyForSale, escrowTimelineTitle } from '@/lib/sales/escrow-titles';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
-import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
+import { isCodPaymentMethodName, PAID_AT_ONCE } from '@/lib/sales/payment-methods';
 import { isLegacyPartialPaymentDebit } from '@/lib/sales/sale-charge';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import {
@@ -29,15 +29,11 @@ interface PaidHow {
   saleChannel?: Text;
 }
 
-const DIRECT_TENDER_MODES = new Map([
-  ['cash', 'method.cash'],
-  ['card', 'method.card'],
-  ['mobile_money', 'method.mobile_money'],
-  ['momo', 'method.mobile_money'],
-]);
-
-const methodOf = (sale: PaidHow) => wordOf(sale.paymentMethod).replaceAll('-', '_');
-const isDirectTender = (sale: PaidHow) => DIRECT_TENDER_MODES.has(methodOf(sale));
+const methodOf = (sale: PaidHow) =>
+  wordOf(sale.paymentMethod)
+    .replaceAll('-', '_')
+    .replace(/^momo$/, 'mobile_money');
+const isDirectTender = (sale: PaidHow) => PAID_AT_ONCE.includes(methodOf(sale));
 
 export const isEscrowTimelineEligibleSale = (sale: PaidHow): boolean =>
   (isDirectTender(sale) && methodOf(sale) !== 'cash') || /marketplace|^online$/.test(wordOf(sale.saleChannel));
@@ -129,7 +125,7 @@ export function buildSynthesizedTenderEvent(tender: {
   detail?: string | null;
 }): OrderTimelineEvent {
   return {
-    ...settledAs(DIRECT_TENDER_MODES.get(methodOf(tender)) ?? 'method.cash'),
+    ...settledAs(`method.${isDirectTender(tender) ? methodOf(tender) : 'cash'}`),
     id: `tender-synth-${tender.saleId}`,
     at: tender.saleCreatedAt,
     detail: tender.detail ?? null,

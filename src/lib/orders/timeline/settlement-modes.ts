@@ -1,4 +1,5 @@
 import { signedCents } from '@/lib/sales/cents';
+import { TENDERS, type TenderId, tendersThat } from '@/lib/sales/tenders';
 import { wordOf } from '@/lib/values/words';
 import type { SignedRow } from './ledger';
 
@@ -6,9 +7,7 @@ import type { SignedRow } from './ledger';
 
 const ICONS = {
   cash: 'cash-outline',
-  phone: 'phone-portrait-outline',
   card: 'card-outline',
-  cheque: 'document-text-outline',
   wallet: 'wallet-outline',
   tag: 'pricetag-outline',
   gift: 'gift-outline',
@@ -22,7 +21,7 @@ const ICONS = {
   done: 'checkmark-circle-outline',
 } as const;
 
-export type SettlementIcon = (typeof ICONS)[keyof typeof ICONS];
+export type SettlementIcon = (typeof ICONS)[keyof typeof ICONS] | (typeof TENDERS)[TenderId]['icon'];
 
 export interface SettlementModeEntry {
   label: string;
@@ -40,12 +39,17 @@ const mode = (label: string, icon: keyof typeof ICONS, category: string, tenderK
   tenderKey,
 });
 
+const paidBy = (id: TenderId): SettlementModeEntry => {
+  const { names, icon, money } = TENDERS[id];
+  return { label: names.order, icon, category: 'tender', showsOnTimeline: true, tenderKey: money ?? undefined };
+};
+
 const LEDGER_MODES = {
   credit: mode('Store credit', 'wallet', 'tender', 'store_credit'),
   debit: mode('Charge', 'alert', 'charge'),
   payment: mode('Cash', 'cash', 'tender', 'cash'),
-  mobile_money: mode('MoMo', 'phone', 'tender', 'momo'),
-  cheque: mode('Cheque', 'cheque', 'tender', 'cheque'),
+  mobile_money: paidBy('mobile_money'),
+  cheque: paidBy('cheque'),
   adjustment: mode('Adjustment', 'swap', 'charge'),
 };
 
@@ -62,11 +66,8 @@ export const GENERIC_PAYMENT_ICON = FALLBACK.icon;
 
 /** The first mode of a tender gives that tender its title and icon. */
 export const ORDER_TIMELINE_SETTLEMENT_REGISTRY: ReadonlyMap<string, SettlementModeEntry> = new Map([
+  ...tendersThat(({ leaves }) => leaves !== 'debt').map((id) => [`method.${id}`, paidBy(id)] as const),
   ...Object.entries({
-    'method.cash': mode('Cash', 'cash', 'tender', 'cash'),
-    'method.mobile_money': mode('MoMo', 'phone', 'tender', 'momo'),
-    'method.card': mode('Card', 'card', 'tender', 'card'),
-    'method.cheque': mode('Cheque', 'cheque', 'tender', 'cheque'),
     'step.store_credit_applied': mode('Store credit', 'wallet', 'tender', 'store_credit'),
     'step.change_to_credit': mode('Change as credit', 'wallet', 'credit', 'change_credit'),
     'step.coupon': mode('Coupon', 'tag', 'promotion', 'coupon'),

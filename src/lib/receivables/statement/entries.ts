@@ -6,7 +6,7 @@ import { isPaymentRow } from '@/lib/receivables/credit-balance';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { COD_SHORT_SUPPLY_NOTE } from '@/lib/sales/cod';
-import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
+import { isOnAccountPaymentMethod, PAID_AT_ONCE } from '@/lib/sales/payment-methods';
 import { isOriginalSaleCharge, isStoreCreditAppliedDebit, storeCreditLinkedCents } from '@/lib/sales/sale-charge';
 import { CANCEL_REFUND_NOTE_PREFIX, isVoidReversalNote, RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
 import { groupBy } from '@/lib/values/group-by';
@@ -31,7 +31,6 @@ import type {
 // and what they paid for it. So a sale stands in for its charges, as its total less what was paid at the till, and a
 // return for its ledger rows, as the goods less what was paid out. Either way the ledger's sum is kept.
 
-const IMMEDIATE_TENDERS = ['cash', 'card', 'mobile_money', 'momo'];
 const UUID = /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
 
 const keyOf = (text: unknown) => wordOf(text).replaceAll('-', '_');
@@ -74,7 +73,7 @@ function restWasPaidAtTill(sale: StatementSale, charges: readonly LedgerRow[]): 
   if (isOnAccountPaymentMethod(method)) return false;
   const wasLeftOwing = charges.some((row) => !isStoreCreditAppliedDebit(row));
   // What a cheque doesn't cover of its sale was paid in cash.
-  return wasLeftOwing ? method === 'cheque' || IMMEDIATE_TENDERS.includes(method) : method === 'cash' || sale.buyerPaid;
+  return wasLeftOwing ? method === 'cheque' || PAID_AT_ONCE.includes(method) : method === 'cash' || sale.buyerPaid;
 }
 
 function saleEntries(sale: StatementSale, charges: readonly LedgerRow[], isCancelled: boolean, currency: string) {

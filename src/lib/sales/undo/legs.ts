@@ -2,6 +2,7 @@ import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { sumCents, wholeCents } from '../cents';
+import type { WayBack } from '../tenders';
 
 // What became of the value of an undo, as its record keeps it.
 
@@ -11,13 +12,16 @@ export const UNDO_CREDIT_KEY = 'undo:';
 /** How a refund is paid that a manager fetches from elsewhere: it never was in the drawer, and isn't missing there. */
 export const BROUGHT_CASH = 'brought_cash';
 
-export const REFUND_WAYS: Readonly<Record<string, string>> = {
+const WAYS_BACK: Readonly<Record<WayBack, string>> = {
   cash: 'cash',
-  [BROUGHT_CASH]: 'cash',
   momo: 'mobile money',
   card: 'card',
   transfer: 'bank transfer',
 };
+
+export const isWayBack = (method: string): boolean => Object.hasOwn(WAYS_BACK, method);
+
+export const REFUND_WAYS: Readonly<Record<string, string>> = { ...WAYS_BACK, [BROUGHT_CASH]: 'cash' };
 
 export interface UndoLeg {
   kind: string;

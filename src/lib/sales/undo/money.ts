@@ -1,6 +1,6 @@
 import { sumCents, wholeCents } from '../cents';
 import { undoActorBucket } from './approval';
-import { BROUGHT_CASH, legCents, type UndoLeg } from './legs';
+import { BROUGHT_CASH, isWayBack, legCents, type UndoLeg } from './legs';
 import {
   isWalkInUndo,
   UNDO_REASONS,
@@ -98,6 +98,6 @@ function wayBack(sale: UndoSaleInput, asked: UndoRefundMethod | null | undefined
   if (asked === 'cash' || (asked && !isWalkIn)) return asked;
   if (isPaidByClearedCheque(sale)) return isWalkIn ? 'transfer' : 'store_credit';
   const paidBy = [sale.paymentMethod, ...sale.tenders.map(({ method }) => method)].map(canonicalMethod);
-  const method = paidBy.find((name) => ['cash', 'momo', 'card', 'transfer'].includes(name));
+  const method = paidBy.find(isWayBack);
   return method ?? (isWalkIn || paidBy.includes('cod') ? 'cash' : 'store_credit');
 }

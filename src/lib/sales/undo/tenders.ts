@@ -1,6 +1,8 @@
 import { chequeStatus } from '@/lib/receivables/credit-balance';
 import { wordOf } from '@/lib/values/words';
 import { signedCents, wholeCents } from '../cents';
+import { wayBackOf } from '../tenders';
+import { isWayBack } from './legs';
 import { isWalkInUndo, type UndoRefundMethod, type UndoSaleInput, type UndoTender } from './sale';
 
 // How a sale was paid, and so how it can be paid back.
@@ -9,7 +11,7 @@ const nameIn = (table: Record<string, string[]>, word: string) =>
   Object.keys(table).find((name) => name === word || table[name]?.includes(word));
 
 const METHODS = {
-  momo: ['mobile_money', 'mobile-money', 'mtn_momo'],
+  momo: ['mobile-money', 'mtn_momo'],
   card: ['paystack', 'visa', 'mastercard', 'debit', 'credit_card'],
   cash: ['till'],
   cheque: ['check'],
@@ -21,7 +23,11 @@ const METHODS = {
   cod: ['cash_on_delivery', 'cash-on-delivery', 'cash on delivery'],
 };
 
-export const canonicalMethod = (method: unknown): string => nameIn(METHODS, wordOf(method)) ?? wordOf(method);
+/** Of a tender whose money can go back the way it came, that way. */
+export function canonicalMethod(method: unknown): string {
+  const word = wordOf(method);
+  return wayBackOf(word) ?? nameIn(METHODS, word) ?? word;
+}
 
 const CHEQUE_BUCKETS = {
   deposited: [],
@@ -75,7 +81,7 @@ export const NAMED_CASH_REFUND_DEFAULT = 'store_credit';
 
 /** Null where there is nothing to choose: the money goes back the way it came. */
 export function refundMethodChoice(sale: UndoSaleInput): RefundMethodChoice | null {
-  const isPaidAtTill = ['cash', 'momo', 'card', 'transfer'].includes(canonicalMethod(sale.paymentMethod));
+  const isPaidAtTill = isWayBack(canonicalMethod(sale.paymentMethod));
   if (isWalkInUndo(sale) || !(isPaidAtTill || isPaidByClearedCheque(sale))) return null;
   return { methods: ['store_credit', 'cash'], defaultMethod: NAMED_CASH_REFUND_DEFAULT };
 }
