@@ -1,12 +1,13 @@
+import { LEDGER_METHOD_IDS, SWITCHED_TENDERS } from '../../../src/lib/sales/payment-policy';
 import type { Json } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { asInput } from '../../http/input';
 
 /** What the platform allows at all. */
-export const TENDER_POLICY = {
-  defaults: ['cash', 'mobile_money', 'card', 'cod'],
-  global_enabled: ['cash', 'mobile_money', 'card', 'cod'],
-  ledger_enabled: ['cheque', 'mobile_money'],
+export const TENDER_POLICY: Readonly<Record<'defaults' | 'global_enabled' | 'ledger_enabled', string[]>> = {
+  defaults: [...SWITCHED_TENDERS, 'cod'],
+  global_enabled: [...SWITCHED_TENDERS, 'cod'],
+  ledger_enabled: [...LEDGER_METHOD_IDS],
 };
 
 /** The platform's policy, narrowed by what the outlet has chosen. */

@@ -31,8 +31,6 @@ import type { Services } from '../../services';
 
 const READERS = ['settings:read', 'settings:update'];
 const MOBILE_NETWORKS = ['mtn-gh', 'vodafone-gh', 'tigo-gh'];
-/** What the outlet itself switches at its tills. Cash on delivery stays as it is. */
-const SWITCHED_TENDERS = ['cash', 'mobile_money', 'card'];
 
 /** How an outlet prices, pays out and is paid. Each policy is read and written by itself; its tills hear by the feed. */
 export function outletPolicyCalls(routes: Router, services: Services): void {
@@ -124,8 +122,8 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
     const { outlet, user } = atNamedOutlet(services, call, 'settings:update');
     const before = tendersOf(store, outlet.id);
     const methods = switched(before.allowed_methods, asInput(call.body.methods), TENDER_POLICY.global_enabled);
-    if (!methods.some((id) => SWITCHED_TENDERS.includes(id)))
-      throw badRequest('A till needs at least one way to take money.');
+    // Cash on delivery stays as it is: an outlet has no switch for it.
+    if (methods.every((id) => id === 'cod')) throw badRequest('A till needs at least one way to take money.');
     const ledger_enabled = switched(
       before.ledger_enabled,
       asInput(call.body.ledger_enabled),

@@ -2,8 +2,11 @@ import { parseOptionalCreditLimitInput } from '@/lib/customers/credit-limit';
 import type { FiscalServerTarget } from '@/lib/fiscal/credentials';
 import type { FiscalMode } from '@/lib/fiscal/mode';
 import type { StoreTypeScope } from '@/lib/onboarding/store-type-scope';
+import { SWITCHED_TENDERS } from '@/lib/sales/payment-policy';
+import { TENDERS, type TenderId } from '@/lib/sales/tenders';
 import type { GhanaEvatStatus } from '@/lib/tax/evat-settings';
 import type { DeliveryPricingMode } from './delivery-policy';
+import { MARKETPLACE_CHECKOUT_METHODS } from './online-methods';
 
 export type MarketplaceVisibility = 'public' | 'hidden';
 
@@ -120,16 +123,15 @@ export interface OutletPaymentOption {
   locked?: boolean;
 }
 
-export const CHECKOUT_PAYMENT_OPTIONS: readonly OutletPaymentOption[] = [
-  { id: 'mobile_money', label: 'Mobile Money (MoMo)', enabled: true },
-  { id: 'card', label: 'Visa / Mastercard', enabled: true },
-];
+const switchOf = (id: TenderId, enabled: boolean): OutletPaymentOption => ({
+  id,
+  label: TENDERS[id].tillSwitch ?? TENDERS[id].names.tile,
+  enabled,
+});
 
-export const POS_PAYMENT_OPTIONS: readonly OutletPaymentOption[] = [
-  { id: 'cash', label: 'Cash', enabled: true },
-  { id: 'mobile_money', label: 'Mobile Money (MoMo)', enabled: false },
-  { id: 'card', label: 'Visa / Mastercard', enabled: false },
-];
+export const CHECKOUT_PAYMENT_OPTIONS = MARKETPLACE_CHECKOUT_METHODS.map((id) => switchOf(id, true));
+
+export const POS_PAYMENT_OPTIONS = SWITCHED_TENDERS.map((id) => switchOf(id, id === 'cash'));
 
 export const LEDGER_CHEQUE_OPTION: OutletPaymentOption = { id: 'cheque', label: 'Cheque', enabled: false };
 export const LEDGER_MOMO_OPTION: OutletPaymentOption = { id: 'mobile_money', label: 'MoMo', enabled: false };

@@ -1,10 +1,11 @@
 import { isRecord } from '@/lib/values/guards';
-import { isTenderId, TENDER_IDS, type TenderId } from './tenders';
+import { isTenderId, TENDER_IDS, type TenderId, tendersThat } from './tenders';
 
 // Which tenders a till offers, and which of them go onto the customer's account.
 
-const LEDGER_METHOD_IDS = ['cheque', 'mobile_money'] as const;
-export type LedgerMethodId = (typeof LEDGER_METHOD_IDS)[number];
+/** Those that an outlet switches at its tills. */
+export const SWITCHED_TENDERS = tendersThat(({ tillSwitch }) => tillSwitch !== null);
+export const LEDGER_METHOD_IDS = tendersThat(({ paysAccounts }) => paysAccounts);
 
 /** The platform's policy, by the names the server uses. */
 export interface PosPaymentPolicy {
@@ -12,22 +13,20 @@ export interface PosPaymentPolicy {
   defaults: TenderId[];
   /** What the platform allows at all. */
   global_enabled: TenderId[];
-  ledger_enabled: LedgerMethodId[];
+  ledger_enabled: TenderId[];
 }
 
 /** An outlet's own choice. */
 export interface StorePaymentOverride {
   methods: TenderId[];
-  ledger_enabled: LedgerMethodId[];
+  ledger_enabled: TenderId[];
 }
-
-const isLedgerMethodId = (value: unknown): value is LedgerMethodId => LEDGER_METHOD_IDS.some((id) => id === value);
 
 export const knownMethodIds = (list: unknown): TenderId[] =>
   Array.isArray(list) ? [...new Set(list.filter(isTenderId))] : [];
 
-export const ledgerMethodIds = (list: unknown): LedgerMethodId[] =>
-  Array.isArray(list) ? [...new Set(list.filter(isLedgerMethodId))] : [];
+export const ledgerMethodIds = (list: unknown): TenderId[] =>
+  knownMethodIds(list).filter((id) => LEDGER_METHOD_IDS.includes(id));
 
 const orElse = <T>(list: T[], fallback: readonly T[]): T[] => (list.length > 0 ? list : [...fallback]);
 
@@ -52,7 +51,7 @@ function effectiveMethods(policy: PosPaymentPolicy, override: unknown): TenderId
 }
 
 /** An override without a ledger list has made no choice; one with an empty list has switched all off. */
-export function effectiveLedgerMethods(policy: PosPaymentPolicy, override: unknown): LedgerMethodId[] {
+export function effectiveLedgerMethods(policy: PosPaymentPolicy, override: unknown): TenderId[] {
   if (override === null || override === undefined || Array.isArray(override)) return policy.ledger_enabled;
   if (!isRecord(override)) return [];
   if (!Array.isArray(override.ledger_enabled)) return policy.ledger_enabled;

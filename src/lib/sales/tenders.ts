@@ -28,6 +28,10 @@ interface Tender<Icon extends string = string> {
   money: 'cash' | 'momo' | 'card' | 'cheque' | null;
   /** How what it paid is given back. Null where that becomes store credit, or a walk-in's cash. */
   wayBack: WayBack | null;
+  /** What its switch among an outlet's settings for the till is called. Null where only the platform decides. */
+  tillSwitch: string | null;
+  /** An outlet also switches whether customers can pay onto their account by it. */
+  paysAccounts: boolean;
 }
 
 const named = (tile: string, list = tile, order = list, step = order): TenderNames => ({ tile, list, order, step });
@@ -41,17 +45,19 @@ const tender = <Icon extends string>(
   isCharged: boolean,
   money: Tender['money'],
   wayBack: Tender['wayBack'],
-): Tender<Icon> => ({ names, icon, step, leaves, isCharged, money, wayBack });
+  tillSwitch: Tender['tillSwitch'],
+  paysAccounts: boolean,
+): Tender<Icon> => ({ names, icon, step, leaves, isCharged, money, wayBack, tillSwitch, paysAccounts });
 
 /** The order is that of the lists below. */
 // biome-ignore format: a table
 export const TENDERS = {
-  cash:         tender(named('Cash'),                                                 'cash-outline',           'cash',            null,     false, 'cash',   'cash'),
-  cheque:       tender(named('Cheque'),                                               'document-text-outline',  'cheque',          'cheque', false, 'cheque', null),
-  mobile_money: tender(named('Mobile Money', 'Mobile Money', 'MoMo', 'Mobile money'), 'phone-portrait-outline', 'mobile',          null,     true,  'momo',   'momo'),
-  card:         tender(named('Card'),                                                 'card-outline',           'card',            null,     true,  'card',   'card'),
-  cod:          tender(named('CoD', 'Cash on delivery'),                              'cube-outline',           'confirm_book',    'debt',   false, 'cash',   null),
-  on_account:   tender(named('On account'),                                           'book-outline',           'confirm_account', 'debt',   false, null,     null),
+  cash:         tender(named('Cash'),                                                 'cash-outline',           'cash',            null,     false, 'cash',   'cash', 'Cash',                false),
+  cheque:       tender(named('Cheque'),                                               'document-text-outline',  'cheque',          'cheque', false, 'cheque', null,   null,                  true),
+  mobile_money: tender(named('Mobile Money', 'Mobile Money', 'MoMo', 'Mobile money'), 'phone-portrait-outline', 'mobile',          null,     true,  'momo',   'momo', 'Mobile Money (MoMo)', true),
+  card:         tender(named('Card'),                                                 'card-outline',           'card',            null,     true,  'card',   'card', 'Visa / Mastercard',   false),
+  cod:          tender(named('CoD', 'Cash on delivery'),                              'cube-outline',           'confirm_book',    'debt',   false, 'cash',   null,   null,                  false),
+  on_account:   tender(named('On account'),                                           'book-outline',           'confirm_account', 'debt',   false, null,     null,   null,                  false),
 };
 
 export type TenderId = keyof typeof TENDERS;

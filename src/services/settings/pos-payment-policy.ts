@@ -8,7 +8,6 @@ import { nowIso } from '@/lib/dates/time';
 import {
   effectiveLedgerMethods,
   knownMethodIds,
-  type LedgerMethodId,
   ledgerMethodIds,
   methodsForTill,
   type PosPaymentPolicy,
@@ -46,7 +45,7 @@ export function resolveStorePosPaymentMethods(storeId: string): Promise<TenderId
 }
 
 /** The tenders that go onto a customer's account at the outlet. */
-export function resolveStoreLedgerEnabled(storeId: string): Promise<LedgerMethodId[]> {
+export function resolveStoreLedgerEnabled(storeId: string): Promise<TenderId[]> {
   return withLocalDb(async (db) => {
     const [policy, { override }, cached] = await Promise.all([
       readPolicy(db),
