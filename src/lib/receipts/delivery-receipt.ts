@@ -2,6 +2,7 @@ import { storeInstantMillis } from '@/lib/dates/store-instant';
 import { deliveryAddressSummary, parseOrderDeliveryAddress } from '@/lib/orders/delivery-address';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
+import { isTenderId } from '@/lib/sales/tenders';
 import { wordOf } from '@/lib/values/words';
 import type { ReceiptData, ReceiptTransaction } from './receipt-data';
 import { buildReceiptAppInfo } from './receipt-rules';
@@ -11,7 +12,7 @@ function tenderOf(method: string): string {
   if (/^(mobile[_ -]money|momo)$/.test(method)) return 'mobile_money';
   if (method === 'check') return 'cheque';
   if (isOnAccountPaymentMethod(method)) return 'on_account';
-  return ['card', 'cod', 'cheque'].includes(method) ? method : 'cash';
+  return isTenderId(method) ? method : 'cash';
 }
 
 /** The delivery fee never enters the total: it travels in the metadata. */

@@ -2,7 +2,7 @@ import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
-import { methodName, TENDERS } from '@/lib/sales/tenders';
+import { methodName, TENDERS, tendersThat } from '@/lib/sales/tenders';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import { chequeDetailsOf, chequeLabel, displayedSalePaymentMethod, type SaleTender } from './payment-labels';
 import type { ReceiptTransaction, TenderAmountLine } from './receipt-data';
@@ -22,12 +22,13 @@ type Ledger = { rows: readonly TenderRow[] } | null | undefined;
 const isDebit = (row: TenderRow): boolean => wordOf(row.type) === 'debit';
 export const isChequeRow = (row: TenderRow): boolean => wordOf(row.type) === 'cheque';
 
-const TENDER_CLASSES: readonly [name: string, matches: (row: TenderRow) => boolean][] = [
+const CHARGED = tendersThat(({ isCharged }) => isCharged);
+
+const TENDER_CLASSES: readonly (readonly [name: string, matches: (row: TenderRow) => boolean])[] = [
   ['Store credit', isStoreCreditAppliedDebit],
   ['Cheque', isChequeRow],
   ['Cash', (row) => wordOf(row.type) === 'payment'],
-  ['MoMo', (row) => wordOf(row.type) === 'mobile_money'],
-  ['Card', (row) => wordOf(row.type) === 'card'],
+  ...CHARGED.map((id) => [TENDERS[id].names.order, (row: TenderRow) => wordOf(row.type) === id] as const),
 ];
 
 const OLDER_NAMES = new Map([
@@ -123,7 +124,7 @@ function paidAtCheckout({ payment_method, total_amount_cents, ...sale }: Receipt
     return { type: 'payment', cents: Math.min(dueCents, wholeCents(salePaidCents)) };
   }
   // A card or a wallet paid what didn't go on the account, whether as a debt or from store credit.
-  const isCharge = ['card', 'mobile_money'].includes(method) && !rows.some((row) => wordOf(row.type) === method);
+  const isCharge = CHARGED.some((id) => id === method) && !rows.some((row) => wordOf(row.type) === method);
   return isCharge ? { type: method, cents: total_amount_cents - sumCents(rows.filter(isDebit), centsOf) } : null;
 }
 
