@@ -22,13 +22,13 @@ type Ledger = { rows: readonly TenderRow[] } | null | undefined;
 const isDebit = (row: TenderRow): boolean => wordOf(row.type) === 'debit';
 export const isChequeRow = (row: TenderRow): boolean => wordOf(row.type) === 'cheque';
 
-const CHARGED = tendersThat(({ isCharged }) => isCharged);
+const CASHLESS = tendersThat(({ leaves, money }) => leaves === null && money !== 'cash');
 
 const TENDER_CLASSES: readonly (readonly [name: string, matches: (row: TenderRow) => boolean])[] = [
   ['Store credit', isStoreCreditAppliedDebit],
   ['Cheque', isChequeRow],
   ['Cash', (row) => wordOf(row.type) === 'payment'],
-  ...CHARGED.map((id) => [TENDERS[id].names.order, (row: TenderRow) => wordOf(row.type) === id] as const),
+  ...CASHLESS.map((id) => [TENDERS[id].names.order, (row: TenderRow) => wordOf(row.type) === id] as const),
 ];
 
 const OLDER_NAMES = new Map([
@@ -124,7 +124,7 @@ function paidAtCheckout({ payment_method, total_amount_cents, ...sale }: Receipt
     return { type: 'payment', cents: Math.min(dueCents, wholeCents(salePaidCents)) };
   }
   // A card or a wallet paid what didn't go on the account, whether as a debt or from store credit.
-  const isCharge = CHARGED.some((id) => id === method) && !rows.some((row) => wordOf(row.type) === method);
+  const isCharge = CASHLESS.some((id) => id === method) && !rows.some((row) => wordOf(row.type) === method);
   return isCharge ? { type: method, cents: total_amount_cents - sumCents(rows.filter(isDebit), centsOf) } : null;
 }
 

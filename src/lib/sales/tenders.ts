@@ -11,6 +11,9 @@ interface TenderNames {
   step: string;
 }
 
+/** Where money is counted, in the order in which that is shown. "cash" lies in the drawer. */
+export const MONEY_KINDS = ['cash', 'momo', 'card', 'cheque'] as const;
+
 /** How a refund is paid, as its record says it. */
 export type WayBack = 'cash' | 'momo' | 'card' | 'transfer';
 
@@ -24,8 +27,8 @@ interface Tender<Icon extends string = string> {
   leaves: 'debt' | 'cheque' | null;
   /** A provider charges it, for which the till needs a network. */
   isCharged: boolean;
-  /** Where "money in" counts it: "cash" lies in the drawer. Null where money comes only by payments onto the account. */
-  money: 'cash' | 'momo' | 'card' | 'cheque' | null;
+  /** Null where money comes only by payments onto the account. */
+  money: (typeof MONEY_KINDS)[number] | null;
   /** How what it paid is given back. Null where that becomes store credit, or a walk-in's cash. */
   wayBack: WayBack | null;
   /** What its switch among an outlet's settings for the till is called. Null where only the platform decides. */

@@ -1,5 +1,6 @@
 import { parseChequeDetails } from '@/lib/receivables/cheque-details';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
+import { MONEY_KINDS } from '@/lib/sales/tenders';
 import { trimmedText } from '@/lib/values/words';
 import { isEscrowStep } from './escrow-steps';
 import { isWaitingCheque, type LedgerRows, sizeOf } from './ledger';
@@ -25,13 +26,10 @@ export const pendingChequeLine = (
 export const pendingChequeLinesFromLedger = (rows: LedgerRows): PendingChequeLine[] =>
   rows.filter((row) => isWaitingCheque(row) && sizeOf(row) > 0).map((row) => pendingChequeLine(row.id, row));
 
-const PAID_TENDER_ROWS = [
-  { key: 'cash', label: 'Cash' },
-  { key: 'momo', label: 'MoMo' },
-  { key: 'card', label: 'Card' },
-  { key: 'cheque', label: 'Cheque (cleared)' },
-  { key: 'store_credit', label: 'Store credit' },
-];
+const PAID_TENDER_ROWS = [...MONEY_KINDS, 'store_credit'].map((key) => ({
+  key,
+  label: key === 'cheque' ? 'Cheque (cleared)' : paidBreakdownShortLabel(key),
+}));
 
 interface MoneyInput {
   totalCents: number;

@@ -7,6 +7,7 @@ import {
 import type { SalePaymentApplication, SaleUseCreditApplication } from '@/lib/receivables/sale-payments';
 import { signedCents, sumCents } from '@/lib/sales/cents';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
+import { MONEY_KINDS } from '@/lib/sales/tenders';
 import { isVoidReversalNote } from '@/lib/sales/void-rules';
 import { groupBy } from '@/lib/values/group-by';
 import { trimmedText, wordOf } from '@/lib/values/words';
@@ -229,7 +230,7 @@ export function buildPromoTenderTimelineEvents(sale: {
 }
 
 export const EXTRA_PAID_TENDER_KEYS = ['voucher', 'coupon', 'bank_transfer', 'account_applied', COVERED_KEY];
-const PAID_TENDER_KEYS = ['cash', 'momo', 'card', 'cheque', 'store_credit', ...EXTRA_PAID_TENDER_KEYS];
+const PAID_TENDER_KEYS: readonly string[] = [...MONEY_KINDS, 'store_credit', ...EXTRA_PAID_TENDER_KEYS];
 
 /** Money that stands: not taken back, and of a cheque only its clearing. */
 export const isStandingPayment = (event: OrderTimelineEvent): boolean =>

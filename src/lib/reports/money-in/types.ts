@@ -1,6 +1,7 @@
+import { MONEY_KINDS } from '@/lib/sales/tenders';
 import type { TenderedSale } from '../sale-rules';
 
-export const METHOD_KEYS = ['cash', 'momo', 'card', 'cheque'] as const;
+export const METHOD_KEYS = MONEY_KINDS;
 export const SOURCE_KEYS = ['todays_sales', 'old_debts', 'van_field', 'credit_topup'] as const;
 export const LINE_KEYS = [...METHOD_KEYS, ...SOURCE_KEYS, 'refunds'] as const;
 

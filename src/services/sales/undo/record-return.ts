@@ -6,6 +6,7 @@ import { isDebitRow } from '@/lib/receivables/sale-debt';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { serializeItem } from '@/lib/sales/checkout/sale-lines';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
+import { TENDER_IDS, TENDERS } from '@/lib/sales/tenders';
 import { nextShareCents, spreadCents } from '@/lib/sales/undo/goods';
 import { BROUGHT_CASH, legCents, OWN_DEBT_KINDS } from '@/lib/sales/undo/legs';
 import { undoReasonOf } from '@/lib/sales/undo/preview';
@@ -100,8 +101,8 @@ function headerOf(undoing: Undoing): SaleHeader {
 
 function refundMethodOf({ choice }: Undoing): string {
   const back = choice.money.lines.find(({ kind }) => kind === 'refund' || kind === 'store_credit')?.method;
-  if (back === BROUGHT_CASH) return 'cash';
-  return back === 'momo' ? 'mobile_money' : (back ?? 'on_account');
+  if (!back) return 'on_account';
+  return back === BROUGHT_CASH ? 'cash' : (TENDER_IDS.find((id) => TENDERS[id].wayBack === back) ?? back);
 }
 
 /** The sale's tax, by the lines that bore it. */
