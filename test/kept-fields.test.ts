@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { CustomerChanges } from '@/lib/customers/customer';
 import { type ProductChanges, updateProduct } from '@/services/catalog/product-service/update';
+import { createCustomer } from '@/services/customers/create';
 import { updateCustomer } from '@/services/customers/update';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -12,7 +13,7 @@ import { touched } from './touched';
 // Whatever a form can change arrives at the other tills. A field that the forms get has to be named here to compile, and
 // one that the server or the pull doesn't know fails.
 
-const { customerId, cashier, products } = TINY;
+const { customerId, cashier, products, storeId } = TINY;
 const productId = products[0].id;
 const server = withOpenTill();
 let till: Till;
@@ -44,6 +45,20 @@ const CUSTOMER: Required<CustomerChanges> = {
   payment_terms_days: 14,
   is_active: true,
 };
+
+it('all fields of a customer who is added', async () => {
+  // What is owed and when belongs to the profile.
+  const { is_active: _, credit_limit_cents: _limit, payment_terms_days: _terms, ...fields } = CUSTOMER;
+  await till(async () => {
+    await createCustomer({ store_id: storeId, ...fields });
+    await runSyncCycle('manual');
+  });
+  const arrived = await other(async () => {
+    await runSyncCycle('manual');
+    return readRows(`SELECT * FROM customers WHERE phone = '${CUSTOMER.phone}'`);
+  });
+  expect(arrived).toMatchObject([fields]);
+});
 
 const PRODUCT: Required<{ [Part in keyof ProductChanges]: Required<ProductChanges[Part]> }> = {
   name: 'Cocoa drink, new recipe',

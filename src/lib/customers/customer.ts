@@ -45,6 +45,13 @@ export interface CreateCustomerInput extends CustomerFields {
   owner_name?: Text;
 }
 
+/** Empty text is none. */
+export const contactsOf = (fields: CustomerFields) =>
+  Object.fromEntries(CUSTOMER_CONTACT_FIELDS.map((field) => [field, fields[field] || null])) as Record<
+    (typeof CUSTOMER_CONTACT_FIELDS)[number],
+    string | null
+  >;
+
 type Organisation = Pick<CustomerFields, 'institution_id' | 'employer_institution_id' | 'department_id'>;
 
 /** Each party type keeps only the links that it can have. */

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { insertOneRow } from '@/db/one-row';
 import type { CustomerRow } from '@/db/schema/rows';
-import { type CreateCustomerInput, organisationOf, pinOf } from '@/lib/customers/customer';
+import { type CreateCustomerInput, contactsOf, organisationOf, pinOf } from '@/lib/customers/customer';
 import { DUPLICATE_PHONE_MESSAGE, formatPhoneForStorage, phoneKindOf } from '@/lib/customers/phone';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
@@ -47,12 +47,8 @@ export function newCustomerRow(input: CreateCustomerInput, partyType = 'person',
   return {
     id: newId(),
     store_id: input.store_id,
+    ...contactsOf(input),
     name: input.name,
-    phone: input.phone || null,
-    email: input.email || null,
-    address: input.address || null,
-    town: input.town || null,
-    notes: input.notes || null,
     ...organisationOf(partyType, input),
     ...pinOf(input),
     profile_id: profileId ?? null,
