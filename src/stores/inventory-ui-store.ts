@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { create } from 'zustand';
 
 interface InventoryUIState {

@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';

@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { useState } from 'react';
 import { showPrintResultFeedback } from '@/components/documents/print-feedback';
 import { showAlert } from '@/components/overlays/alerts';

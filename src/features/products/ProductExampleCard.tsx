@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Card, StatusBadge } from '@/components/kit';

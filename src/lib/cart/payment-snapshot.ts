@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { cartLinePartnerPriceLabel } from './partner-labels';
 import type { CartLine, PartnerPricing } from './records';
 

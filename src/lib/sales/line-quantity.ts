@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { numberOr } from '@/lib/values/server-row';
 
 /** Three places at most, unless nothing would be left of it. */

@@ -1,3 +1,5 @@
+// No caller yet.
+
 export function hasMultipleStoresInSameMerchant(
   stores: readonly { id: string; merchantId?: string | null }[],
   merchantId: string | null | undefined,

@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { withLocalDb } from '@/db';
 import { OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
 import type { InventoryAdjustmentRow, ProductRow } from '@/db/schema/rows';

@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { API_BASE_URL } from '@/constants/api';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { loggingService } from '@/lib/diagnostics/logger';

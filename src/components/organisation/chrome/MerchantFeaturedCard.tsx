@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';

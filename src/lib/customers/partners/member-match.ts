@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { customerPhoneKey } from '../phone';
 import { DEFAULT_CUSTOMER_NAME } from '../walk-in';
 

@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { signedCents, wholeCents } from '../cents';
 import { type AllocationLine, sumAllocationLineCents } from './oldest-first';
 

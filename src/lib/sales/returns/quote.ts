@@ -1,3 +1,5 @@
+// No caller yet. Returns go by `../undo/`.
+
 import { toBaseQuantity } from '@/lib/quantities/packaging';
 import { numberOr } from '@/lib/values/server-row';
 import { signedCents, sumCents, wholeCents } from '../cents';

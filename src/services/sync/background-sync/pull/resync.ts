@@ -1,3 +1,5 @@
+// No caller yet.
+
 import { deleteAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { clearOplogCursor } from '@/db/marks/oplog-cursor';
