@@ -1,9 +1,9 @@
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { storeWallClock } from '@/lib/dates/store-timezone';
+import { buildCsv } from '@/lib/documents/csv';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import { type CollectionDue, summarizeCollections } from '@/lib/receivables/follow-up/collections-due';
 import { customerCountText } from '@/lib/receivables/follow-up/outstanding';
-import { buildCollectionsCsv } from '@/lib/reports/day-close/csv';
 import type { MoneyFormatter } from '@/lib/sales/allocation/breakdown-text';
 import { reportExportService } from '@/services/documents';
 
@@ -11,6 +11,12 @@ export const DEBTORS_TITLE = 'Debtors';
 
 export const noDebtorsText = (loadedCount: number) =>
   loadedCount > 0 ? 'No matching customers' : 'Nobody owes right now';
+
+const buildCollectionsCsv = (rows: readonly CollectionDue[]): string =>
+  buildCsv(
+    ['customer', 'due_cents', 'open_since', 'age'],
+    rows.map((row) => [row.name, row.dueCents, row.openSince, row.ageLabel]),
+  );
 
 export const saveDebtorsCsv = (rows: readonly CollectionDue[]): Promise<void> =>
   reportExportService.exportCsv({ fileName: 'debtors', content: buildCollectionsCsv(rows) }).then(

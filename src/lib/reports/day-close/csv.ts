@@ -91,11 +91,3 @@ export const buildCashierCsv = (
     ['cashier', 'tickets', 'net_merchandise_cents', 'atv_cents'],
     rows.map((row) => [row.cashierName, row.txCount, row.netCents, row.atvCents]),
   );
-
-export const buildCollectionsCsv = (
-  rows: readonly { name: string; dueCents: number; openSince: string | null; ageLabel: string }[],
-): string =>
-  buildCsv(
-    ['customer', 'due_cents', 'open_since', 'age'],
-    rows.map((row) => [row.name, row.dueCents, row.openSince, row.ageLabel]),
-  );
