@@ -2,7 +2,7 @@ import { isBareTeamMemberRole } from '@/lib/access/job-roles';
 import { resolveOutletWorkspaceMode, type WorkspaceMode } from '@/lib/session/workspace-mode';
 import { type OutletLanding, REGISTER_HREF, TILL_HOME_HREF } from './routes';
 
-// The tab on which work starts inside an outlet. `services/landing` finds out what these rules are given.
+// The tab on which work starts inside an outlet. `services/session/landing` finds out what these rules are given.
 
 type Role = string | null | undefined;
 

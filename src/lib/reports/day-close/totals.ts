@@ -58,7 +58,7 @@ const NOTHING = {
   creditExtendedCents: 0,
   /** Ordered at the door and not supplied: in the net, and neither received nor owed. */
   notSuppliedCents: 0,
-  /** Of these sales alone: cash paid on older debts is not in it. */
+  /** Of these sales alone, and shown nowhere: what the drawer should hold is `drawerCashOf` (`../money-in/lines.ts`). */
   cashExpectedCents: 0,
   receivedCents: 0,
 };
