@@ -1,7 +1,7 @@
 import { holdsMoreThan, quantitiesBeyond } from '@/lib/cart/paid-lines';
 import type { CartLine } from '@/lib/cart/records';
 import { readDeliveryFieldsFromSource } from '@/lib/sales/delivery-source';
-import { isTenderId, TENDERS } from '@/lib/sales/tenders';
+import { isTenderId, methodName, TENDERS } from '@/lib/sales/tenders';
 import { formatCheckoutMoney } from './checkout-money';
 import { type CheckoutSale, type CompletedSale, saleMetadata } from './checkout-sale';
 
@@ -46,7 +46,7 @@ export function changedSinceCharge(
   if (!paysByCharge(sale) || (isSameCart && isSameTotal && !delivery)) return null;
   const goods = sale.items.map(({ quantity, product_name }) => `${quantity} × ${product_name}`).join(', ');
   const message = [
-    `${formatCheckoutMoney(sale.total_amount_cents, currency)} was paid by ${sale.payment_method === 'card' ? 'card' : 'mobile money'} for ${goods}.`,
+    `${formatCheckoutMoney(sale.total_amount_cents, currency)} was paid by ${methodName(sale.payment_method, 'step').toLowerCase()} for ${goods}.`,
     isSameCart && !isSameTotal && `Since then the total had changed to ${formatCheckoutMoney(chargeCents, currency)}.`,
     leavesRest && 'Only what is left in the cart is still to be paid.',
     gone.length > 0 &&

@@ -1,58 +1,45 @@
 export type PaymentEntryStep = 'method' | 'cash' | 'card' | 'mobile' | 'cheque' | 'confirm_book' | 'confirm_account';
 
-interface TenderNames {
-  /** On the till's tiles, in reports and on receipts. */
-  tile: string;
-  /** In a customer's history and in follow-ups. */
-  list: string;
-  /** With an order's money, where room is scarce. */
-  order: string;
-  /** Above its step at the checkout, and in small letters within a sentence. */
-  step: string;
-}
-
 /** Where money is counted, in the order in which that is shown. "cash" lies in the drawer. */
 export const MONEY_KINDS = ['cash', 'momo', 'card', 'cheque'] as const;
 
 /** How a refund is paid, as its record says it. */
 export type WayBack = 'cash' | 'momo' | 'card' | 'transfer';
 
-/** A way to pay at the till. */
-interface Tender<Icon extends string = string> {
-  names: TenderNames;
-  icon: Icon;
-  /** Which opens at the checkout. */
-  step: PaymentEntryStep;
-  /** What the sale leaves on the account of its customer, who has to be named: a debt, or a cheque that must clear. */
-  leaves: 'debt' | 'cheque' | null;
-  /** A provider charges it, for which the till needs a network. */
-  isCharged: boolean;
-  /** Null where money comes only by payments onto the account. */
-  money: (typeof MONEY_KINDS)[number] | null;
-  /** How what it paid is given back. Null where that becomes store credit, or a walk-in's cash. */
-  wayBack: WayBack | null;
-  /** What its switch among an outlet's settings for the till is called. Null where only the platform decides. */
-  tillSwitch: string | null;
-  /** An outlet also switches whether customers can pay onto their account by it. */
-  paysAccounts: boolean;
-}
-
-const named = (tile: string, list = tile, order = list, step = order): TenderNames => ({ tile, list, order, step });
+const named = (
+  /** On the till's tiles, in reports and on receipts. */
+  tile: string,
+  /** In a customer's history and in follow-ups. */
+  list = tile,
+  /** With an order's money, where room is scarce. */
+  order = list,
+  /** Above its step at the checkout, and in small letters within a sentence. */
+  step = order,
+) => ({ tile, list, order, step });
 
 /** A new tender doesn't compile before it has answered every question. */
 const tender = <Icon extends string>(
-  names: TenderNames,
+  names: ReturnType<typeof named>,
   icon: Icon,
+  /** Which opens at the checkout. */
   step: PaymentEntryStep,
-  leaves: Tender['leaves'],
+  /** What the sale leaves on the account of its customer, who has to be named: a debt, or a cheque that must clear. */
+  leaves: 'debt' | 'cheque' | null,
+  /** By a provider, for which the till needs a network. */
   isCharged: boolean,
-  money: Tender['money'],
-  wayBack: Tender['wayBack'],
-  tillSwitch: Tender['tillSwitch'],
+  /** Null where money comes only by payments onto the account. */
+  money: (typeof MONEY_KINDS)[number] | null,
+  /** How what it paid is given back. Null where that becomes store credit, or a walk-in's cash. */
+  wayBack: WayBack | null,
+  /** What its switch among an outlet's settings for the till is called. Null where only the platform decides. */
+  tillSwitch: string | null,
+  /** An outlet also switches whether customers can pay onto their account by it. */
   paysAccounts: boolean,
-): Tender<Icon> => ({ names, icon, step, leaves, isCharged, money, wayBack, tillSwitch, paysAccounts });
+) => ({ names, icon, step, leaves, isCharged, money, wayBack, tillSwitch, paysAccounts });
 
-/** The order is that of the lists below. */
+type Tender = ReturnType<typeof tender>;
+
+/** The order is that of an outlet's switches. */
 // biome-ignore format: a table
 export const TENDERS = {
   cash:         tender(named('Cash'),                                                 'cash-outline',           'cash',            null,     false, 'cash',   'cash', 'Cash',                false),
@@ -75,7 +62,7 @@ export const tendersThat = (answer: (tender: Tender) => boolean): readonly Tende
   TENDER_IDS.filter((id) => answer(TENDERS[id]));
 
 /** What the method that a record names is called. One without a row keeps its own words. */
-export const methodName = (method: string, where: keyof TenderNames): string =>
+export const methodName = (method: string, where: keyof Tender['names']): string =>
   isTenderId(method)
     ? TENDERS[method].names[where]
     : method.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase());

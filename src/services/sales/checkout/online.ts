@@ -3,6 +3,7 @@ import { isSameOrder } from '@/lib/checkout/charged-cart';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, storeCreditPlan } from '@/lib/checkout/checkout-sale';
 import { cardVerifyRetryMessage, isUnresolvedCardVerify } from '@/lib/payments/verify-outcome';
+import { methodName } from '@/lib/sales/tenders';
 import { links } from '@/platform/links';
 import { requestSync } from '@/services/local-write';
 import { getPaystackConfig } from '@/services/sales/online-payments';
@@ -88,7 +89,7 @@ async function paidBefore(sale: CheckoutSale, charge: KeptCharge, saleId: string
   const isCard = charge.method === 'card';
   const outcome = isCard ? await recordPaidCard(sale, charge) : await recordPaidWallet(sale, charge, saleId);
   if (outcome.kind !== 'sold') return outcome;
-  return { ...outcome, notice: `This sale was already paid by ${isCard ? 'card' : 'mobile money'}.` };
+  return { ...outcome, notice: `This sale was already paid by ${methodName(charge.method, 'step').toLowerCase()}.` };
 }
 
 async function recordPaidWallet(

@@ -7,7 +7,7 @@ import { formatStoreDate } from '@/lib/dates/store-instant';
 import { formatCurrencyInFull } from '@/lib/money';
 import { isDefinitiveMomoFailure, isFlaggedMomoCapture } from '@/lib/payments/momo-status';
 import { DOUBLE_PAYMENT_FLAGGED_MESSAGE } from '@/lib/payments/verify-outcome';
-import type { PaymentResult } from '@/lib/sales/tenders';
+import { methodName, type PaymentResult } from '@/lib/sales/tenders';
 import { requestSync } from '@/services/local-write';
 import { showKeptNotice } from '@/services/messages/kept-notice';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
@@ -76,7 +76,7 @@ export async function describeCharge({ storeId, amountCents, at, method }: KeptC
     loadStoreTimezone(storeId),
   ]);
   const amount = formatCurrencyInFull(amountCents, outlet?.currency_code);
-  return `${amount} by ${method === 'card' ? 'card' : 'mobile money'} (${formatStoreDate(at, timezone)})`;
+  return `${amount} by ${methodName(method, 'step').toLowerCase()} (${formatStoreDate(at, timezone)})`;
 }
 
 const RELATED_FOR_MS = 24 * 60 * 60_000;
