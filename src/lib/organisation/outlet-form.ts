@@ -123,11 +123,7 @@ export interface OutletPaymentOption {
   locked?: boolean;
 }
 
-const switchOf = (id: TenderId, enabled: boolean): OutletPaymentOption => ({
-  id,
-  label: TENDERS[id].tillSwitch ?? TENDERS[id].names.tile,
-  enabled,
-});
+const switchOf = (id: TenderId, enabled: boolean) => ({ id, label: TENDERS[id].tillSwitch ?? id, enabled });
 
 export const CHECKOUT_PAYMENT_OPTIONS = MARKETPLACE_CHECKOUT_METHODS.map((id) => switchOf(id, true));
 

@@ -12,16 +12,15 @@ export const UNDO_CREDIT_KEY = 'undo:';
 /** How a refund is paid that a manager fetches from elsewhere: it never was in the drawer, and isn't missing there. */
 export const BROUGHT_CASH = 'brought_cash';
 
-const WAYS_BACK: Readonly<Record<WayBack, string>> = {
+export const REFUND_WAYS: Readonly<Record<string, string>> = {
   cash: 'cash',
+  [BROUGHT_CASH]: 'cash',
   momo: 'mobile money',
   card: 'card',
   transfer: 'bank transfer',
-};
+} satisfies Record<WayBack | typeof BROUGHT_CASH, string>;
 
-export const isWayBack = (method: string): boolean => Object.hasOwn(WAYS_BACK, method);
-
-export const REFUND_WAYS: Readonly<Record<string, string>> = { ...WAYS_BACK, [BROUGHT_CASH]: 'cash' };
+export const isWayBack = (method: string): boolean => method !== BROUGHT_CASH && Object.hasOwn(REFUND_WAYS, method);
 
 export interface UndoLeg {
   kind: string;
