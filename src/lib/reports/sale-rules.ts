@@ -1,6 +1,6 @@
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
-import { isOnAccountPaymentMethod, PAID_AT_ONCE, saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
+import { isChargedByProvider, isOnAccountPaymentMethod, PAID_AT_ONCE } from '@/lib/sales/payment-methods';
 import { methodName, TENDERS } from '@/lib/sales/tenders';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
@@ -103,8 +103,8 @@ export function hasTakenMoney({ storeFundsStatus, checkoutPaidCents, paymentMeth
   if (checkoutPaidCents === undefined) return false;
   const method = wordOf(paymentMethod);
   if (method === 'cod') return checkoutPaidCents > 0;
-  if (!PAID_AT_ONCE.includes(method)) return isChequeMethod(method);
-  return !saleNeedsCashMethodSwitch(method) || (method === 'card' && funds === 'not_received');
+  if (isChargedByProvider(method)) return method === 'card' && funds === 'not_received';
+  return PAID_AT_ONCE.includes(method) || isChequeMethod(method);
 }
 
 export function saleTenderReceivedCents(sale: TenderedSale): number {

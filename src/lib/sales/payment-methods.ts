@@ -14,5 +14,7 @@ export const isCodPaymentMethodName = (name: unknown): boolean => COD_NAMES.incl
 
 export const isOnAccountPaymentMethod = (name: unknown): boolean => ON_ACCOUNT_NAMES.includes(wordOf(name));
 
+export const isChargedByProvider = (name: unknown): boolean => PROVIDER_NAMES.includes(wordOf(name));
+
 /** The provider may still charge such a sale: only the server can stop that and make it a cash sale. */
-export const saleNeedsCashMethodSwitch = (name: unknown): boolean => PROVIDER_NAMES.includes(wordOf(name));
+export const saleNeedsCashMethodSwitch = isChargedByProvider;

@@ -31,9 +31,9 @@ const tender = <Icon extends string>(
   money: (typeof MONEY_KINDS)[number] | null,
   /** How what it paid is given back. Null where that becomes store credit, or a walk-in's cash. */
   wayBack: WayBack | null,
-  /** What its switch among an outlet's settings for the till is called. Null where only the platform decides. */
+  /** What its switch among an outlet's ways to be paid is called. Null for one without. */
   tillSwitch: string | null,
-  /** An outlet also switches whether customers can pay onto their account by it. */
+  /** Has a switch for payments onto an account. That of cheques lets the checkout take them, too. */
   paysAccounts: boolean,
 ) => ({ names, icon, step, leaves, isCharged, money, wayBack, tillSwitch, paysAccounts });
 
@@ -42,12 +42,13 @@ type Tender = ReturnType<typeof tender>;
 /** The order is that of an outlet's switches. */
 // biome-ignore format: a table
 export const TENDERS = {
-  cash:         tender(named('Cash'),                                                 'cash-outline',           'cash',            null,     false, 'cash',   'cash', 'Cash',                false),
-  cheque:       tender(named('Cheque'),                                               'document-text-outline',  'cheque',          'cheque', false, 'cheque', null,   null,                  true),
-  mobile_money: tender(named('Mobile Money', 'Mobile Money', 'MoMo', 'Mobile money'), 'phone-portrait-outline', 'mobile',          null,     true,  'momo',   'momo', 'Mobile Money (MoMo)', true),
-  card:         tender(named('Card'),                                                 'card-outline',           'card',            null,     true,  'card',   'card', 'Visa / Mastercard',   false),
-  cod:          tender(named('CoD', 'Cash on delivery'),                              'cube-outline',           'confirm_book',    'debt',   false, 'cash',   null,   null,                  false),
-  on_account:   tender(named('On account'),                                           'book-outline',           'confirm_account', 'debt',   false, null,     null,   null,                  false),
+  //                   names                                                          icon                      step               leaves    isCharged  money     wayBack tillSwitch             paysAccounts
+  cash:         tender(named('Cash'),                                                 'cash-outline',           'cash',            null,     false,     'cash',   'cash', 'Cash',                false),
+  cheque:       tender(named('Cheque'),                                               'document-text-outline',  'cheque',          'cheque', false,     'cheque', null,   null,                  true),
+  mobile_money: tender(named('Mobile Money', 'Mobile Money', 'MoMo', 'Mobile money'), 'phone-portrait-outline', 'mobile',          null,     true,      'momo',   'momo', 'Mobile Money (MoMo)', true),
+  card:         tender(named('Card'),                                                 'card-outline',           'card',            null,     true,      'card',   'card', 'Visa / Mastercard',   false),
+  cod:          tender(named('CoD', 'Cash on delivery'),                              'cube-outline',           'confirm_book',    'debt',   false,     'cash',   null,   null,                  false),
+  on_account:   tender(named('On account'),                                           'book-outline',           'confirm_account', 'debt',   false,     null,     null,   null,                  false),
 };
 
 export type TenderId = keyof typeof TENDERS;

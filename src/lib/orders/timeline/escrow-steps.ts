@@ -3,7 +3,7 @@ import type { SalePaymentApplication } from '@/lib/receivables/sale-payments';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { escrowTenderKeyForSale, escrowTimelineTitle } from '@/lib/sales/escrow-titles';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
-import { isCodPaymentMethodName, PAID_AT_ONCE, saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
+import { isChargedByProvider, isCodPaymentMethodName, PAID_AT_ONCE } from '@/lib/sales/payment-methods';
 import { isLegacyPartialPaymentDebit } from '@/lib/sales/sale-charge';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import {
@@ -36,7 +36,7 @@ const methodOf = (sale: PaidHow) =>
 const isDirectTender = (sale: PaidHow) => PAID_AT_ONCE.includes(methodOf(sale));
 
 export const isEscrowTimelineEligibleSale = (sale: PaidHow): boolean =>
-  saleNeedsCashMethodSwitch(sale.paymentMethod) || /marketplace|^online$/.test(wordOf(sale.saleChannel));
+  isChargedByProvider(sale.paymentMethod) || /marketplace|^online$/.test(wordOf(sale.saleChannel));
 
 export const hasExplicitSaleLinkedPaymentLedgerRow = (rows: LedgerRows): boolean =>
   rows.some(

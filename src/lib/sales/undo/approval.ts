@@ -1,5 +1,4 @@
 import { wordOf } from '@/lib/values/words';
-import { isWayBack } from './legs';
 import { UNDO_REASONS, type UndoPinRole } from './sale';
 import { canonicalMethod } from './tenders';
 
@@ -113,9 +112,6 @@ function pinNeedOf(state: UndoStep4State): { pinRole: UndoPinRole | null; pinNot
 function cashNoteOf({ cashNeedsManagerPin, refundMethod, paymentMethod, tenders = [] }: UndoStep4State): string | null {
   if (cashNeedsManagerPin) return 'Cash needs a manager PIN.';
   const methods = [paymentMethod, ...tenders.map(({ method }) => method)].map(canonicalMethod);
-  // Money from the bank has a rule of its own.
-  const isCashless = methods.some((way) => isWayBack(way) && way !== 'cash' && way !== 'transfer');
-  return refundMethod === 'cash' && isCashless
-    ? 'Cash back on a mobile money or card payment needs a manager PIN.'
-    : null;
+  const isForCashless = refundMethod === 'cash' && (methods.includes('momo') || methods.includes('card'));
+  return isForCashless ? 'Cash back on a mobile money or card payment needs a manager PIN.' : null;
 }
