@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { CustomerChanges } from '@/lib/customers/customer';
+import { buildCreateCustomerInput } from '@/lib/customers/form-input';
 import { type ProductChanges, updateProduct } from '@/services/catalog/product-service/update';
 import { createCustomer } from '@/services/customers/create';
 import { updateCustomer } from '@/services/customers/update';
@@ -50,7 +51,8 @@ it('all fields of a customer who is added', async () => {
   // What is owed and when belongs to the profile.
   const { is_active: _, credit_limit_cents: _limit, payment_terms_days: _terms, ...fields } = CUSTOMER;
   await till(async () => {
-    await createCustomer({ store_id: storeId, ...fields });
+    const typed = { ...fields, storeId, institutionId: INSTITUTION, departmentId: DEPARTMENT };
+    await createCustomer(buildCreateCustomerInput(typed));
     await runSyncCycle('manual');
   });
   const arrived = await other(async () => {

@@ -1,5 +1,11 @@
 import type { Pin } from '@/lib/location/places';
-import type { CreateCustomerInput, CustomerChanges, PartyType } from './customer';
+import {
+  type ContactField,
+  type CreateCustomerInput,
+  type CustomerChanges,
+  contactsOf,
+  type PartyType,
+} from './customer';
 import { optionalCustomerCoordinates } from './pin';
 
 // From what somebody typed into a customer's form to what the service takes.
@@ -21,13 +27,8 @@ export const customerOrgFieldCopy = (partyType: PartyType) =>
 export const institutionRequiredForCreate = (partyType: PartyType, institutionId: Text): boolean =>
   partyType === 'institution' && !institutionId;
 
-interface TypedContact {
+interface TypedContact extends Partial<Record<ContactField, Text>> {
   name: string;
-  phone?: Text;
-  email?: Text;
-  address?: Text;
-  town?: Text;
-  notes?: Text;
   latitude?: unknown;
   longitude?: unknown;
 }
@@ -39,10 +40,7 @@ function filled<Field extends string>(texts: Record<Field, Text>): Partial<Recor
   return kept;
 }
 
-const contactOf = ({ name, phone, email, address, town, notes }: TypedContact) => ({
-  name: name.trim(),
-  ...filled({ phone, email, address, town, notes }),
-});
+const contactOf = (typed: TypedContact) => ({ ...filled(contactsOf(typed)), name: typed.name.trim() });
 
 export interface TypedCustomer extends TypedContact {
   storeId: string;

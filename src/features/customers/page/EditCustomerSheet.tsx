@@ -14,7 +14,7 @@ import {
   parseCreditLimitInput,
   parseTermsDaysInput,
 } from '@/lib/customers/credit-limit';
-import type { CustomerChanges } from '@/lib/customers/customer';
+import { CUSTOMER_CONTACT_FIELDS, type CustomerChanges } from '@/lib/customers/customer';
 import { getDepartmentLabel } from '@/lib/customers/departments';
 import { buildUpdateCustomerInput } from '@/lib/customers/form-input';
 import { isInstitutionParty, isPersonParty } from '@/lib/customers/party';
@@ -47,8 +47,6 @@ const formOf = ({ customer, profile }: CustomerPage) => ({
   limit: profile?.limit == null ? '' : String(profile.limit / 100),
   terms: String(profile?.terms ?? ''),
 });
-
-const TEXTS = ['phone', 'email', 'town', 'address', 'notes'] as const;
 
 type Form = ReturnType<typeof formOf>;
 
@@ -110,7 +108,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
       department_id: typed.departmentId || null,
     });
     // An emptied field is meant to go, and would otherwise come back under "Customer updated".
-    const fields = { ...Object.fromEntries(TEXTS.map((field) => [field, null])), ...contact };
+    const fields = { ...Object.fromEntries(CUSTOMER_CONTACT_FIELDS.map((field) => [field, null])), ...contact };
     if (!mayManageCredit || !holdsLimit) return fields;
     const terms = isBusiness && { payment_terms_days: parseTermsDaysInput(typed.terms) };
     return { ...fields, credit_limit_cents: parseCreditLimitInput(typed.limit), ...terms };
