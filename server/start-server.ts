@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { SentMessage } from './auth/one-time-codes';
 import { followEarlierNumbers } from './books/customers/profiles';
+import { setClocksOfEarlierOutlets } from './books/outlets';
 import { renewEarlierHolders } from './books/role-packs';
 import { openCalls } from './calls';
 
@@ -112,6 +113,7 @@ async function openStore(options: ServerOptions, now: () => Date, url: string): 
     payDebtsOfEarlierPayments(data.store);
     followEarlierNumbers(data.store);
     renewEarlierHolders(data.store);
+    setClocksOfEarlierOutlets(data.store);
     return data;
   }
   const store = new Store({ now });

@@ -1,5 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto';
-import { resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
+import { timeZoneOf } from '../../src/lib/countries/time-zones';
+import { DEFAULT_STORE_TIMEZONE, resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
 import { hasMadeAccount, orgRoleAt } from '../auth/organisation-members';
 import type { MemberRow, Row, StoreRow, UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -12,7 +13,7 @@ export const zoneOf = (store: Store, outlet: StoreRow): string =>
 export interface NewOutlet {
   columns: Row;
   merchantId: string;
-  catalogId: string;
+  catalogId: string | null;
   owner: UserRow;
 }
 
@@ -122,6 +123,24 @@ export const joinWithAccount = (write: Writer, store: Store, member: NewMember):
 /** For somebody who comes by themselves: the owner gives them a job. */
 export const joinWithoutJob = (write: Writer, store: Store, storeId: string, userId: string): MemberRow =>
   joinWithAccount(write, store, { storeId, userId, role: 'team_member' });
+
+/** Before, an outlet that was added abroad went by the time of Accra, and no page changes that. */
+export function setClocksOfEarlierOutlets(store: Store): void {
+  const strays = store.all('stores').flatMap((outlet) => {
+    const timezone = timeZoneOf(outlet.country_code) ?? DEFAULT_STORE_TIMEZONE;
+    return timezone !== DEFAULT_STORE_TIMEZONE && zoneOf(store, outlet) === DEFAULT_STORE_TIMEZONE
+      ? [{ id: outlet.id, timezone }]
+      : [];
+  });
+  if (strays.length > 0) {
+    store.change({}, (write) => {
+      for (const { id, timezone } of strays) {
+        write.derive('stores', { id, timezone });
+        write.derive('store_settings', { store_id: id, timezone });
+      }
+    });
+  }
+}
 
 /** "123-456-GH": short enough to be read out over the counter. */
 export function freeStoreCode(store: Store, country: string): string {

@@ -74,6 +74,22 @@ it('makes one outlet however often it is asked, and gives it what was asked last
   expect(server.store.all('stores')).toHaveLength(2);
 });
 
+it('has the money and the time of the country that was asked for last, and no prices in another money', async () => {
+  const first = await owner.post(CALL, REQUEST);
+  // Nobody sells from the organisation's usual catalog any more.
+  const newer = await owner.post(`/merchants/${merchantId}/catalogs`, { name: 'Newer goods' });
+  server.store.change({}, (write) => {
+    for (const id of [storeId, first.store.id]) write.put('stores', { id, catalog_id: newer.id });
+  });
+  const abroad = { countryCode: 'NG', currencyCode: 'NGN', copy_listings_from_store_id: null };
+  for (const idempotency_key of ['first-try', 'another']) {
+    const { store } = await owner.post(CALL, { ...REQUEST, ...abroad, idempotency_key });
+    const settings = server.store.get('store_settings', store.id);
+    expect(settings).toMatchObject({ currency_code: 'NGN', timezone: 'Africa/Lagos' });
+    expect([catalogId, newer.id]).not.toContain(store.catalog_id);
+  }
+});
+
 it('is for owners and administrators; an administrator’s outlet belongs to the owner', async () => {
   const cashier = await signIn(server, TINY.cashier, { storeId });
   await expect(cashier.post(CALL, REQUEST)).rejects.toMatchObject({ status: 403 });

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
+import { timeZoneOf } from '../../../src/lib/countries/time-zones';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { atMerchant, ownRow, roleInMerchant, signedIn } from '../../auth/access';
 import { hasMadeAccount } from '../../auth/organisation-members';
 import {
   addCatalog,
   catalogsOf,
-  defaultCatalogOf,
   firstCatalogOf,
+  outletsOfMerchant,
   outletsWithCatalog,
 } from '../../books/catalog/catalogs';
 import { giveCatalog, listedAt, setListed } from '../../books/catalog/listings';
@@ -56,11 +57,14 @@ export function newOutletCalls(routes: Router, services: Services): void {
     const id = key ? stableUuidFromSeed(`new-outlet:${home.merchant_id}:${user.id}:${key}`) : randomUUID();
     return store.change({ userId: user.id }, (write) => {
       // The answer got lost, and somebody tries again, perhaps with other choices: they hold for the outlet that was made.
-      if (store.get('stores', id)) write.put('stores', { id, ...columns });
-      else {
-        const store_code = freeStoreCode(store, columns.country_code);
-        const catalogId = String(defaultCatalogOf(store, home.merchant_id)?.id);
-        openOutlet(write, { columns: { ...columns, id, store_code }, merchantId: home.merchant_id, catalogId, owner });
+      if (store.get('stores', id)) {
+        const { currency_code, timezone } = columns;
+        write.put('stores', { id, ...columns });
+        write.put('store_settings', { store_id: id, currency_code, timezone });
+      } else {
+        const named = { ...columns, id, store_code: freeStoreCode(store, columns.country_code) };
+        // Its catalog follows: one that it had already would pass for one in its money.
+        openOutlet(write, { columns: named, merchantId: home.merchant_id, catalogId: null, owner });
         // An administrator needs no job to set it up, and gets none by it.
         if (owner.id !== user.id) {
           const choosesPasscode = !hasMadeAccount(store, home.merchant_id, user.id);
@@ -80,18 +84,21 @@ function readOutlet(store: Store, home: StoreRow, body: Input) {
   checkCategory(body);
   const siblingId = optionalText(body, 'inherit_channel_from_store_id');
   const sibling = siblingId ? ownRow(store, home, 'stores', siblingId, 'outlet') : home;
-  const country_code = optionalText(body, 'countryCode') ?? home.country_code;
+  const country_code = String(optionalText(body, 'countryCode') ?? home.country_code);
+  const inCountry = [sibling, ...outletsOfMerchant(store, home.merchant_id)].find(
+    (outlet) => outlet.country_code === country_code,
+  );
   return {
     name: requiredName(body, 'storeName', 255),
     phone: requiredText(body, 'storePhone'),
-    country_code: String(country_code),
+    country_code,
     currency_code: optionalText(body, 'currencyCode') ?? home.currency_code,
     tax_rate: optionalNumber(body, 'taxRate', { min: 0, max: 100 }) ?? 0,
     target: textList(body, 'target'),
     platform_channel_id: optionalText(body, 'platform_channel_id') ?? sibling.platform_channel_id ?? null,
     store_type_scope: optionalText(body, 'store_type_scope') ?? null,
     open_market_id: optionalText(body, 'open_market_id') ?? null,
-    ...(sibling.country_code === country_code && { timezone: sibling.timezone }),
+    timezone: inCountry?.timezone ?? timeZoneOf(country_code) ?? home.timezone,
   };
 }
 

@@ -22,17 +22,3 @@ export function countryAnswers(
     ...(dial && { phoneCountryCode: dial.countryCode, phoneDialCode: dial.dialCode }),
   };
 }
-
-const TIME_ZONES: Partial<Record<string, string>> = {
-  GH: 'Africa/Accra',
-  NG: 'Africa/Lagos',
-  CI: 'Africa/Abidjan',
-  SN: 'Africa/Dakar',
-  BJ: 'Africa/Porto-Novo',
-  TG: 'Africa/Lome',
-  CM: 'Africa/Douala',
-};
-
-/** It decides where an outlet's days end. In any other country the device knows best. */
-export const timeZoneOf = (countryCode = ''): string =>
-  TIME_ZONES[countryCode] ?? Intl.DateTimeFormat().resolvedOptions().timeZone;

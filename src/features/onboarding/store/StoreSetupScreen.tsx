@@ -14,12 +14,12 @@ import {
   useStepWork,
 } from '@/components/signup';
 import { type PhoneValue, phoneIn, toE164 } from '@/lib/countries/phone';
+import { timeZoneOf } from '@/lib/countries/time-zones';
 import { resolvePlatformChannelId } from '@/lib/settings/platform-channel';
 import type { StoreAudience } from '@/lib/settings/store-audience';
 import { openNewStore } from '@/services/session/sign-up';
 import { useAuthStore } from '@/stores/auth-store';
 import { updateOnboardingData, useOnboardingStore } from '@/stores/onboarding-store';
-import { timeZoneOf } from '../countries';
 import { finishStep, replaceOnboardingRoute } from '../frame/navigation';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
 import { phoneError } from '../phone-error';
@@ -102,7 +102,8 @@ function StoreSetupForm({ onBack }: { onBack: () => void }) {
       town_area: data.storeTownArea?.trim(),
       // Receipts and invoices print this one.
       city: data.storeTownArea?.trim(),
-      timezone: timeZoneOf(data.countryCode),
+      // In any other country the device knows best.
+      timezone: timeZoneOf(data.countryCode) ?? Intl.DateTimeFormat().resolvedOptions().timeZone,
       ...(pin && { ...pin, location_captured_at: location.setAt }),
     });
     finishStep();
