@@ -40,6 +40,7 @@ export interface CopySource {
   name: string;
   phone: string | null;
   platformChannelId: string | null;
+  currencyCode: string | null;
 }
 
 const isShort = (text: string, letters: number) => text.trim().length < letters;

@@ -24,14 +24,12 @@ export async function loadCopySources(merchantId: string | null): Promise<CopySo
   const runs = ({ role }: { role: string }) => RUNS_OUTLET.includes(role.toLowerCase());
   if (await isOnline()) {
     const stores = await authService.getUserStores();
-    return stores
-      .filter((store) => isHere(store) && (runs(store) || store.orgRole === 'admin'))
-      .map(({ id, name, phone, platformChannelId }) => ({ id, name, phone, platformChannelId }));
+    return stores.filter((store) => isHere(store) && (runs(store) || store.orgRole === 'admin'));
   }
   const stores = await storeService.listCachedStores();
   return stores
     .filter((store) => isHere(store) && runs(store))
-    .map(({ id, name, platformChannelId }) => ({ id, name: name ?? '', phone: null, platformChannelId }));
+    .map((store) => ({ ...store, name: store.name ?? '', phone: null }));
 }
 
 /** Country, currency and tax rate of an outlet, for a new one beside it. */

@@ -218,8 +218,10 @@ export function ReviewStep({ outlet, sources, warehouses, defaults }: StepProps)
   const scope = STORE_TYPE_SCOPE_OPTIONS.find(({ value }) => value === outlet.storeTypeScope)?.label;
   const source = sources.find(({ id }) => id === outlet.sourceId)?.name;
   const linked = (warehouses ?? []).filter(({ id }) => outlet.warehouseIds.includes(id)).map(({ name }) => name);
-  const listed =
-    outlet.listings === 'copy' ? `Copied from ${source}, with no stock` : 'Shared catalog, none listed yet';
+  // Prices are shared only among outlets that sell in one money.
+  const isShared = sources.some(({ currencyCode }) => (currencyCode || 'GHS') === (defaults?.currency_code || 'GHS'));
+  const unlisted = isShared ? 'Shared catalog, none listed yet' : 'A catalog of its own, still empty';
+  const listed = outlet.listings === 'copy' ? `Copied from ${source}, with no stock` : defaults ? unlisted : '…';
   const goods = { link: linked.join(', '), create: `${outlet.warehouseName.trim()} (new)`, none: 'None yet' };
   return (
     <Card style={styles.review}>
