@@ -82,6 +82,8 @@ it('writes neither what it couldn’t read nor what somebody else has changed me
     expect(halfRead).toMatchObject({ unread: ['assets'], warehouseIds: [] });
     server().faults.clear();
     server().store.change({}, (write) => write.put('stores', { id: storeId, phone: '+233200000009' }));
+    for (const chosen of [{ warehouseIds: ['tema'] }, { partnerBooks: { police: 'wholesale' } }])
+      await expect(save(halfRead, { email: 'never@example.com' }, chosen)).rejects.toThrow('Nothing is saved yet');
     await save(halfRead, { email: 'shop@example.com' });
     expect(await load()).toMatchObject({
       warehouseIds: ['tema'],

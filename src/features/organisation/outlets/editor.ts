@@ -62,6 +62,9 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
       getOutletClosure(storeId).catch(() => null),
     ]);
     if (round !== latest.current) return;
+    // What was read before stays, with what was edited of it.
+    if (since && outlet.unread.some((section) => !since.unread.includes(section)))
+      throw new Error('Part of this outlet couldn’t be read again.');
     setSaved(outlet);
     setIsSavedSure(true);
     setEdited((present) => (since && present ? withEdits(outlet, { saved: since, edited: present }) : outlet));

@@ -69,11 +69,15 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
   const { storeId } = before;
   const [was, is] = [before.form, after.form];
   const writes: Write[] = [];
-  const isRead = (section: OutletSection) => !before.unread.includes(section);
+  // Asked only where something was changed: what isn't sent mustn't pass for saved.
+  const isRead = (section: OutletSection) => {
+    if (before.unread.includes(section)) refuse(CHANGED_UNREAD);
+    return true;
+  };
 
   // These two first, as they may wait for somebody's answer: then as little as possible is saved yet.
   const taxes = changesSince(was, is, TAX_FIELDS);
-  if (isGhanaOutletForm(is) && isRead('fiscal') && hasChanges(taxes)) {
+  if (isGhanaOutletForm(is) && hasChanges(taxes) && isRead('fiscal')) {
     refuse(validateGhanaEvatForm(is));
     writes.push(async () => {
       const form = laidOver(await readTaxForm(storeId), taxes);
@@ -81,35 +85,35 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
     });
   }
   const payout = payoutEditOf(is);
-  if (rules.canEditPayoutNumber && isRead('payout') && shouldSavePayoutProfile(payout, payoutBaselineOf(was)))
+  if (rules.canEditPayoutNumber && shouldSavePayoutProfile(payout, payoutBaselineOf(was)) && isRead('payout'))
     writes.push(() => savePayoutProfile(storeId, buildPayoutProfileBody(payout, is.countryCode)));
 
-  if (isRead('assets')) {
-    const assets = changesSince(assetsOf(before), assetsOf(after));
+  const assets = changesSince(assetsOf(before), assetsOf(after));
+  if (hasChanges(assets) && isRead('assets')) {
     const { fulfillmentWarehouseId: source } = onlineStockSourceOf(is);
     if (assets.warehouse_ids && source && !after.warehouseIds.includes(source))
       refuse(
         'This turns off the warehouse that online stock comes from. First choose another place for it, under “Online stock comes from” in all settings of the outlet.',
       );
-    if (hasChanges(assets)) writes.push(() => putOutletAssets(merchantId, storeId, assets));
-    // One may just have been switched on here.
-    const { partnerBooks = {} } = changesSince(before, after, ['partnerBooks']);
-    for (const [partnerId, bookId] of Object.entries(partnerBooks))
-      writes.push(() => savePartnerBook(storeId, partnerId, bookId));
+    writes.push(() => putOutletAssets(merchantId, storeId, assets));
   }
+  // One may just have been switched on here.
+  const { partnerBooks = {} } = changesSince(before, after, ['partnerBooks']);
+  for (const [partnerId, bookId] of Object.entries(partnerBooks))
+    if (isRead('assets')) writes.push(() => savePartnerBook(storeId, partnerId, bookId));
   const profile = profileChange(was, is, rules.isOutletOwner);
   if (Object.keys(profile).length > 0) writes.push(() => saveStoreProfile(storeId, profile));
 
   const delivery = changesSince(was, is, ['deliveryMode', 'deliveryFlatFee', 'freeDeliveryThreshold']);
-  if (isRead('delivery') && hasChanges(delivery)) {
+  if (hasChanges(delivery) && isRead('delivery')) {
     const policy = changesSince(storedDeliveryOf(was), deliveryPolicyOf(is));
     writes.push(() => saveDeliveryPolicy(storeId, policy));
   }
-  if (isRead('discount') && was.maxDiscountPercent !== is.maxDiscountPercent) {
+  if (was.maxDiscountPercent !== is.maxDiscountPercent && isRead('discount')) {
     const percent = discountCapOf(is.maxDiscountPercent);
     writes.push(() => saveDiscountCap(storeId, percent));
   }
-  if (isRead('partnerMinimum') && was.blockPartnerMinimumOrder !== is.blockPartnerMinimumOrder)
+  if (was.blockPartnerMinimumOrder !== is.blockPartnerMinimumOrder && isRead('partnerMinimum'))
     writes.push(() => savePartnerMinimum(storeId, is.blockPartnerMinimumOrder));
 
   const credit = resolveCreditPolicySave({
@@ -127,7 +131,7 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
   }
 
   const online = switches(before.payments, after.payments);
-  if (isRead('checkout') && Object.keys(online).length > 0) {
+  if (Object.keys(online).length > 0 && isRead('checkout')) {
     if (!after.payments.some(({ enabled }) => enabled)) refuse('Online orders need at least one way to pay.');
     writes.push(() => switchCheckoutMethods(storeId, online));
   }
@@ -135,7 +139,7 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
     methods: switches(before.posPayments, after.posPayments),
     ledger_enabled: switches([before.ledgerCheque, before.ledgerMomo], [after.ledgerCheque, after.ledgerMomo]),
   };
-  if (isRead('tenders') && Object.keys({ ...tenders.methods, ...tenders.ledger_enabled }).length > 0) {
+  if (Object.keys({ ...tenders.methods, ...tenders.ledger_enabled }).length > 0 && isRead('tenders')) {
     if (!after.posPayments.some(({ enabled }) => enabled)) refuse('A till needs at least one way to take money.');
     writes.push(() => switchTillMethods(storeId, tenders));
   }
@@ -158,6 +162,9 @@ const TAX_FIELDS = [
   'fiscalServerTarget',
   'fiscalBaseUrl',
 ] as const;
+
+const CHANGED_UNREAD =
+  'You have changed settings that couldn’t be read from the server. Nothing is saved yet: press “Try again” there first.';
 
 function refuse(message: string | null): void {
   if (message) throw new Error(message);
