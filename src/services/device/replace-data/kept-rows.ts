@@ -18,8 +18,9 @@ const NOTES = [PAID_CART, ...Object.values(CHARGE_KINDS), KEPT_DOCUMENT, UNFINIS
 const KEPT = [
   ['app_state', NOTES],
   ['sync_queue', "sync_status = 'synced'"],
-  // Whom somebody chose to leave only on this device.
+  // Whom somebody chose to leave only on this device, and their limit.
   ['customers', 'version = 0'],
+  ['customer_profiles', 'version IS NULL'],
 ] as const;
 
 const ROWS_A_CALL = 1000;

@@ -13,7 +13,16 @@ export const CUSTOMER_PROFILE_HYDRATE_CURSOR_PREFIX = 'sync:customer_profiles_sn
 export const customerProfileHydrateMarkerKey = (storeId: string) => CUSTOMER_PROFILE_HYDRATE_MARKER_PREFIX + storeId;
 export const customerProfileHydrateCursorKey = (storeId: string) => CUSTOMER_PROFILE_HYDRATE_CURSOR_PREFIX + storeId;
 
-const PROFILES = mapRows('customer_profiles', { skipOnUpdate: ['created_at'] });
+/** Of a customer who was left here, whoever sells to them sends all but the limit. It stays until the server has one. */
+const HAS_OWN_LIMIT = `customer_profiles.version IS NULL AND customer_profiles.credit_limit_cents IS NOT NULL
+  AND excluded.credit_limit_cents IS NULL`;
+const PROFILES = mapRows('customer_profiles', {
+  skipOnUpdate: ['created_at'],
+  onUpdate: {
+    credit_limit_cents: `IIF(${HAS_OWN_LIMIT}, customer_profiles.credit_limit_cents, excluded.credit_limit_cents)`,
+    version: `IIF(${HAS_OWN_LIMIT}, NULL, excluded.version)`,
+  },
+});
 const CONTACTS = mapRows('customer_profile_contacts', { skipOnUpdate: ['created_at'] });
 
 /** Profiles and contacts arrive in one list: a contact names the business it belongs to. */
