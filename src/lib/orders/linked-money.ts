@@ -1,6 +1,6 @@
 import { wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata, PART_PAID_MONEY_LABEL, saleBalanceDueCents } from '@/lib/sales/part-paid';
-import { paymentFollowUpDueCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
+import { owedBeforeChequesCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import { wordOf } from '@/lib/values/words';
 import { orderPaymentMethodLabel } from './commercial-presentation';
 
@@ -68,7 +68,7 @@ const askedCentsOf = (order: LinkedOrder): number =>
   wholeCents(wholeCents(order.totalCents) - wholeCents(order.unpaidShortSupplyCents));
 
 function correctionOf(order: LinkedOrder, ledgers: Ledgers) {
-  const linkedDueCents = paymentFollowUpDueCents({ id: order.id ?? '', ...moneyOf(order) }, ledgers);
+  const linkedDueCents = owedBeforeChequesCents({ id: order.id ?? '', ...moneyOf(order) }, ledgers);
   const label = moneyLabelWithLinkedPayments(order.moneyStatusLabel ?? '', askedCentsOf(order), linkedDueCents);
   return { linkedDueCents, moneyStatusLabel: label };
 }

@@ -4,7 +4,7 @@ import { newId } from '@/lib/ids';
 import { DEFAULT_QUEUE_FILTERS, filterQueue, type QueueFilters, queueQueryOf } from '@/lib/orders/queue/filters';
 import { assignTransaction } from '@/services/orders/assign-sale';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables/payments';
-import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { CHEQUE, cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { repairOrderQueue } from '@/services/sync/sync-apply/order-repairs';
@@ -60,6 +60,16 @@ it.each(['on_account', 'cod'])('an order (%s) that was paid in parts owes the re
       expect(await loadOpenOrder(storeId, saleId, MANAGER, FORMATS)).toMatchObject({ owedCents });
       expect(await loadOrderQueue({ storeId }, 'today', FORMATS)).toMatchObject([{ owedCents }]);
     }
+  }
+});
+
+it('an order that a waiting cheque pays a part of still owes all', async () => {
+  const chequeDetails = { ...CHEQUE, amount_cents: 6000, amountCents: 6000 };
+  const saleId = await sell(cocoaFor(10_000, 'cheque', 10_000, { ...LATER, chequeDetails }));
+  for (const step of [async () => {}, () => runSyncCycle('manual')]) {
+    await step();
+    expect(await loadOpenOrder(storeId, saleId, MANAGER, FORMATS)).toMatchObject({ owedCents: 10_000 });
+    expect(await loadOrderQueue({ storeId }, 'today', FORMATS)).toMatchObject([{ owedCents: 10_000 }]);
   }
 });
 
