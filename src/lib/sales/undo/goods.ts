@@ -2,6 +2,7 @@ import { payableCents } from '@/lib/money';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { numberOr } from '@/lib/values/server-row';
 import { sumCents, wholeCents } from '../cents';
+import { openDebtCents } from './money';
 import type { UndoCondition, UndoPlace, UndoPlaceRef, UndoSaleInput, UndoSaleLine } from './sale';
 
 // What comes back, what it is worth, and where it goes.
@@ -46,7 +47,8 @@ const undoValueCents = (line: UndoSaleLine, quantity: number, currencyCode?: str
 export function paidUndoCents(line: UndoSaleLine, quantity: number, sale: UndoSaleInput): number {
   const value = undoValueCents(line, quantity, sale.currencyCode);
   const paid = wholeCents(sale.amountPaidCents) + wholeCents(sale.storeCreditCents);
-  const asked = wholeCents(sale.totalCents - sale.shortSupplyCents);
+  // Goods that came back unpaid are asked for no more.
+  const asked = paid + openDebtCents(sale);
   return asked > 0 ? nextShareCents(value, asked, 0, paid, sale.currencyCode) : value;
 }
 

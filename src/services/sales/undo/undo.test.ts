@@ -109,6 +109,8 @@ describe('a return', () => {
     expect(await readDebts()).toEqual([5000]);
 
     await recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents: 5000, type: 'payment' });
+    const sale = await open(saleId);
+    expect(undoStep2(sale, tins(sale, 1)).items[0]?.paidValueCents).toBe(5000);
     await runSyncCycle('manual');
     await runSyncCycle('manual');
     expect([await readBalance(), await readDebts()]).toEqual([0, []]);
