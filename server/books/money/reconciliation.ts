@@ -177,7 +177,10 @@ const live = (row: Row) => !row.deleted_at;
 const isSale = (row: Row) => live(row) && !CLOSED.includes(String(row.lifecycle_status));
 
 /** A van's count says so itself; one of the floor is known by its reference. */
-const isCount = (row: Row) => row.adjustment_type === 'count' || mapAdjustmentToDocType(row) === 'count';
+const kindOf = (row: Row) => (row.adjustment_type === 'count' ? 'count' : mapAdjustmentToDocType(row));
+
+const isRecent = (store: Store, time: unknown): boolean =>
+  Date.parse(String(time)) >= store.now().getTime() - COUNTED_WITHIN_DAYS * 86_400_000;
 
 interface Moves {
   counts: Row[];
@@ -185,20 +188,27 @@ interface Moves {
   sums: ReadonlyMap<unknown, number>;
   /** The recorded stock at the moment of these movements: what is sold while the checks run isn't missing from them. */
   balances: readonly Row[];
+  /** Products that have been here for longer than a count holds, without one since. Opening stock is a count. */
+  uncounted: ReadonlySet<unknown>;
 }
 
 async function readMoves(store: Store, outlet: StoreRow, place: unknown, pause: () => Promise<void>): Promise<Moves> {
   const counts: Row[] = [];
   const sums = new Map<unknown, number>();
+  const [earlier, counted] = [new Set<unknown>(), new Set<unknown>()];
   const balances = store.ofOutlet('inventory_balances', outlet.id).filter((row) => row.location_id === place);
   await inPortions(store.ofOutlet('inventory_adjustments', outlet.id), pause, (portion) => {
     for (const row of portion) {
       if (row.location_id !== place) continue;
       sums.set(row.product_id, (sums.get(row.product_id) ?? 0) + Number(row.quantity_change));
-      if (isCount(row)) counts.push(row);
+      const kind = kindOf(row);
+      if (kind === 'count') counts.push(row);
+      if (!isRecent(store, row.created_at)) earlier.add(row.product_id);
+      else if (kind === 'count' || kind === 'opening') counted.add(row.product_id);
     }
   });
-  return { counts, sums, balances };
+  const uncounted = new Set([...earlier].filter((productId) => !counted.has(productId)));
+  return { counts, sums, balances, uncounted };
 }
 
 /** One for each count, however many products differed. What a later count found again isn't missing any more. */
@@ -252,14 +262,11 @@ function stockIssues(books: Books): Found[] {
       }),
     );
   if (books.repId) return [...missed, ...oversold];
-  const since = store.now().getTime() - COUNTED_WITHIN_DAYS * 86_400_000;
-  const isRecent = (time: unknown) => Date.parse(String(time)) >= since;
-  const counted = new Set(moves.counts.filter((row) => isRecent(row.created_at)).map((row) => row.product_id));
   // Where the stock was right, the count changed nothing, but it is noted.
-  const isCounted = (productId: string) =>
-    counted.has(productId) || isRecent(store.get('stock_counts', `${place}:${productId}`)?.count_cutoff);
+  const isNoted = (productId: string) =>
+    isRecent(store, store.get('stock_counts', `${place}:${productId}`)?.count_cutoff);
   const uncounted = bestSellers(books)
-    .filter((productId) => !isCounted(productId))
+    .filter((productId) => moves.uncounted.has(productId) && !isNoted(productId))
     .map(
       (productId): Found => ({
         ...{ key: `uncounted:${productId}`, area: 'stock', kind: 'unknown', title: 'Physical stock not checked' },

@@ -100,6 +100,28 @@ it('finds stock without a history, payments without a date, sales that never cam
   expect((await found()).filter(([title]: [string]) => title === missing[0])).toHaveLength(1);
 });
 
+it('asks for a count only of what has been here for 30 days, and was neither opened nor counted since', async () => {
+  const [cocoa] = TINY.products;
+  const opening = server.store.get('inventory_adjustments', cocoa.openingId);
+  const openedAgo = (id: string, days: number) => {
+    const created_at = new Date(Date.now() - days * 86_400_000).toISOString();
+    server.store.change({}, (write) => write.put('inventory_adjustments', { ...opening, id, created_at }));
+  };
+  const isLate = async () =>
+    (await owner.get(path)).issues.some(({ title }: { title: string }) => title === 'Physical stock not checked');
+  server.store.change({}, (write) => {
+    write.put('sales', { id: 'sale', store_id: storeId, placed_at: new Date().toISOString() });
+    write.put('sale_items', { id: 'line', sale_id: 'sale', product_id: cocoa.id });
+  });
+  expect(await isLate()).toBe(false);
+  const delivery = { id: cocoa.openingId, reference_type: 'consignment', reason: 'Delivery' };
+  server.store.change({}, (write) => write.put('inventory_adjustments', delivery));
+  openedAgo('first', 40);
+  expect(await isLate()).toBe(true);
+  openedAgo('again', 1);
+  expect(await isLate()).toBe(false);
+});
+
 it('shows no kind of evidence to whoever may not see it elsewhere', async () => {
   count('a', cashier.id, -2000);
   server.store.change({}, (write) =>
