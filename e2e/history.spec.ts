@@ -43,17 +43,25 @@ test.describe('the owner', () => {
 test.describe('a cashier', () => {
   test.use({ shop: { merchant: 'demo', person: CASHIER }, viewport: DESKTOP });
 
-  test("opens their own sale without a way to undo it, and nobody else's", async ({ till, server }) => {
+  test("opens their own sale without a way to undo it, and nobody else's until it is theirs", async ({
+    till,
+    server,
+  }) => {
     const cashierId = server.store.all('users').find(({ phone }) => phone === CASHIER.phone)?.id;
     const sales = salesOfOutlet(server).filter((sale) => Number(sale.total_cents) > 0);
-    const open = (isOwn: boolean) => {
-      const sale = sales.findLast(({ cashier_id }) => (cashier_id === cashierId) === isOwn);
-      return goTo(till, `${server.url}/order-history-report?saleId=${sale?.id}`, CASHIER);
-    };
-    await open(true);
+    const [own, other] = [true, false].map((isOwn) =>
+      sales.findLast(({ cashier_id }) => (cashier_id === cashierId) === isOwn),
+    );
+    const open = (sale: typeof own) => goTo(till, `${server.url}/order-history-report?saleId=${sale?.id}`, CASHIER);
+    await open(own);
     await expect(button(till, 'View receipt')).toBeVisible();
     await expect(button(till, 'Undo sale')).toBeHidden();
-    await open(false);
+    await open(other);
     await expect(till.getByText(/^That sale isn't among/)).toBeVisible();
+    await expect(till.getByText('Choose a sale to see its items and receipt')).toBeVisible();
+    for (const table of ['sales', 'transactions'])
+      server.store.change({}, (write) => write.put(table, { id: other?.id, cashier_id: cashierId }));
+    await expect(button(till, 'View receipt')).toBeVisible();
+    await expect(till.getByText(/^That sale isn't among/)).toBeHidden();
   });
 });

@@ -53,7 +53,8 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
   const focused = report.snapshot.data?.focused;
   const saleOf = (key: string | null) => (key === FOCUS_KEY ? focused : rows.find((row) => row.id === key));
   const openRow = useOpenRow({
-    first: rows[0]?.id,
+    // The linked sale stands on top. Until it is there, no other opens in its place.
+    first: focusSaleId && !report.searched ? focused && FOCUS_KEY : rows[0]?.id,
     isSplit,
     isThere: (key) => saleOf(key) !== undefined,
     search: { text: report.searched, finds: (key) => rows.some((row) => row.id === key) },
