@@ -79,6 +79,11 @@ export async function queueCustomerBalance(write: LocalWrite, customerId: string
   const customer = await write.db.getFirstAsync<CustomerRow>('SELECT * FROM customers WHERE id = ?', [customerId]);
   if (!customer) return;
   const record = omitCustomerDerivedStats(customer);
+  // Their limit can't go along, as whoever sells needn't be one who may set it. By this version it outlasts the server's answer.
+  if (isOnlyHere(customer))
+    await write.db.runAsync('UPDATE customer_profiles SET version = 0 WHERE id = ? AND version IS NULL', [
+      customer.profile_id,
+    ]);
   const change = isOnlyHere(customer)
     ? { operation: 'create' as const, payload: record }
     : { operation: 'update' as const, payload: { ...record, [BALANCE_ONLY_KEY]: true } };

@@ -20,7 +20,7 @@ const KEPT = [
   ['sync_queue', "sync_status = 'synced'"],
   // Whom somebody chose to leave only on this device, and their limit.
   ['customers', 'version = 0'],
-  ['customer_profiles', 'version IS NULL'],
+  ['customer_profiles', 'COALESCE(version, 0) = 0'],
 ] as const;
 
 const ROWS_A_CALL = 1000;

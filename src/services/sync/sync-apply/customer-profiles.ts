@@ -14,13 +14,12 @@ export const customerProfileHydrateMarkerKey = (storeId: string) => CUSTOMER_PRO
 export const customerProfileHydrateCursorKey = (storeId: string) => CUSTOMER_PROFILE_HYDRATE_CURSOR_PREFIX + storeId;
 
 /** Of a customer who was left here, whoever sells to them sends all but the limit. It stays until the server has one. */
-const HAS_OWN_LIMIT = `customer_profiles.version IS NULL AND customer_profiles.credit_limit_cents IS NOT NULL
-  AND excluded.credit_limit_cents IS NULL`;
+const HAS_OWN_LIMIT = 'customer_profiles.version = 0 AND excluded.credit_limit_cents IS NULL';
 const PROFILES = mapRows('customer_profiles', {
   skipOnUpdate: ['created_at'],
   onUpdate: {
     credit_limit_cents: `IIF(${HAS_OWN_LIMIT}, customer_profiles.credit_limit_cents, excluded.credit_limit_cents)`,
-    version: `IIF(${HAS_OWN_LIMIT}, NULL, excluded.version)`,
+    version: `IIF(${HAS_OWN_LIMIT}, 0, excluded.version)`,
   },
 });
 const CONTACTS = mapRows('customer_profile_contacts', { skipOnUpdate: ['created_at'] });
