@@ -1,6 +1,16 @@
 import { TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, test } from './fixtures';
-import { addToCart, button, cartIsKept, nextCustomer, payBy, paymentSheet, receipt, salesOf } from './selling';
+import {
+  addToCart,
+  button,
+  cartIsKept,
+  chooseCustomer,
+  nextCustomer,
+  payBy,
+  paymentSheet,
+  receipt,
+  salesOf,
+} from './selling';
 import { unlock } from './sign-in';
 
 /** One cart is paid once, whatever happens to its tab, its browser or the charge that was begun for it. */
@@ -10,18 +20,89 @@ test.use({ viewport: DESKTOP });
 const [COCOA, SUGAR] = TINY.products;
 const CART = 'pos-cart-storage';
 
-test('two tabs show one cart, and the second can no longer take money for it', async ({ till, context, server }) => {
-  for (const _ of [1, 2]) await addToCart(till, COCOA);
-  await cartIsKept(till, '"quantity":2');
+test('a second tab begins a sale of its own, and what that sells takes nothing from the first', async ({
+  till,
+  server,
+}) => {
+  for (const product of [COCOA, SUGAR]) await addToCart(till, product);
+  await cartIsKept(till, SUGAR.name);
+  // A duplicated tab gets a copy of what the first one keeps for itself.
+  const opened = till.waitForEvent('popup');
+  await till.evaluate((url) => void open(url), `${server.url}/store`);
+  const other = await opened;
+  await unlock(other, TINY.cashier);
+  await expect(button(other, 'Checkout')).toBeDisabled();
+  await addToCart(other, COCOA);
+  await payBy(other, 'Exact cash');
+  await nextCustomer(other);
+
+  await till.bringToFront();
+  await expect(button(till, `Remove ${SUGAR.name}`)).toBeVisible();
+  await goTo(till, `${server.url}/store`, TINY.cashier);
+  await payBy(till, 'Exact cash');
+  await nextCustomer(till);
+  await expect
+    .poll(() => salesOf(server).map((sale) => sale.total_cents))
+    .toEqual([COCOA.price, COCOA.price + SUGAR.price]);
+});
+
+test('one tab goes on with the sale of a tab that crashed', async ({ till, context, server }) => {
+  await addToCart(till, COCOA);
+  await cartIsKept(till, COCOA.name);
+  const second = await context.newPage();
+  await goTo(second, `${server.url}/store`, TINY.cashier);
+  await expect(button(second, 'Checkout')).toBeDisabled();
+
+  const crashed = till.waitForEvent('crash');
+  void till.goto('chrome://crash').catch(() => {});
+  await crashed;
+  const third = await context.newPage();
+  const tabs = [second, third];
+  await Promise.all(tabs.map((tab) => tab.goto(`${server.url}/store`)));
+  const canPay: boolean[] = [];
+  for (const tab of tabs) {
+    await tab.bringToFront();
+    await unlock(tab, TINY.cashier);
+    await expect(button(tab, `Add ${SUGAR.name}`)).toBeVisible();
+    canPay.push(await button(tab, 'Checkout').isEnabled());
+  }
+  expect(canPay.toSorted()).toEqual([false, true]);
+});
+
+test('a paused sale is taken up in one tab and paid once, also by a card of which another tab hears', async ({
+  till,
+  context,
+  server,
+}) => {
+  await chooseCustomer(till, 'Adwoa Sarpong');
+  await addToCart(till, COCOA);
+  const sheet = await payBy(till, 'Card');
+  await till.getByLabel('Email for the card receipt').fill('adwoa@shop.example');
+  const opened = context.waitForEvent('page');
+  await button(till, 'Charge card').click();
+  const provider = await opened;
+  await till.bringToFront();
+  await button(till.getByRole('alertdialog'), 'Close').click();
+  for (const _ of ['step', 'sheet']) await till.keyboard.press('Escape');
+  await expect(sheet).toBeHidden();
+  await button(till, 'Pause sale').click();
+
   const other = await context.newPage();
   await goTo(other, `${server.url}/store`, TINY.cashier);
-  const sheet = await payBy(other, 'Cash');
-  await expect(sheet).toContainText('90.00');
+  await button(other, 'Paused sales: 1').click();
+  await button(other, /^Resume /).click();
+  await expect(button(till, 'Paused sales: 0')).toBeVisible();
+  await button(other, 'Checkout').click();
+  await expect(paymentSheet(other)).toBeVisible();
 
-  // The customer puts one back.
+  await provider.bringToFront();
+  await button(provider, 'Pay').click();
+  await expect(provider.getByRole('status')).toContainText('Payment received');
   await till.bringToFront();
-  await button(till, `Decrease ${COCOA.name}`).last().click();
-  await payBy(till, 'Exact cash');
+  await chooseCustomer(till, 'Adwoa Sarpong');
+  await addToCart(till, SUGAR);
+  await button(await payBy(till, 'Cash'), 'Exact cash').click();
+  await button(till, 'Take this payment too').click();
   await nextCustomer(till);
 
   await other.bringToFront();
@@ -29,29 +110,12 @@ test('two tabs show one cart, and the second can no longer take money for it', a
   await expect(paymentSheet(other)).toBeHidden();
   await button(other, 'OK').click();
   await expect(button(other, 'Checkout')).toBeDisabled();
-  await expect.poll(() => salesOf(server)).toMatchObject([{ total_cents: 4500 }]);
-});
-
-test('two tabs with a sale each: what one is paid for stays in the other, also when that is loaded anew', async ({
-  till,
-  context,
-  server,
-}) => {
-  await addToCart(till, COCOA);
-  await cartIsKept(till, COCOA.name);
-  const other = await context.newPage();
-  await goTo(other, `${server.url}/store`, TINY.cashier);
-  await button(other, `Remove ${COCOA.name}`).click();
-  await addToCart(other, SUGAR);
-  await payBy(other, 'Exact cash');
-  await nextCustomer(other);
-
-  await till.bringToFront();
-  await goTo(till, `${server.url}/store`, TINY.cashier);
-  await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
-  await payBy(till, 'Exact cash');
-  await nextCustomer(till);
-  await expect.poll(() => salesOf(server).map((sale) => sale.total_cents)).toEqual([SUGAR.price, COCOA.price]);
+  await expect
+    .poll(() => salesOf(server).map((sale) => [sale.payment_method, sale.total_cents]))
+    .toEqual([
+      ['card', COCOA.price],
+      ['cash', SUGAR.price],
+    ]);
 });
 
 test("a browser that died after a receipt doesn't bring the paid cart back", async ({ till, server }) => {

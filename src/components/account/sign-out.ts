@@ -11,7 +11,7 @@ export async function leaveSession(): Promise<void> {
 /** For a person who was told that the open sale goes. Any other end of a session pauses it. */
 export async function discardSaleAndLeave(): Promise<void> {
   if (!(await mayEndSession())) return;
-  if (hasOpenSale()) (await import('@/stores/cart')).discardSale();
+  if (hasOpenSale()) (await import('@/stores/cart')).useCartStore.getState().clearLiveSale();
   await signOutAndLeave();
 }
 

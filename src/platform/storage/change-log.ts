@@ -62,16 +62,14 @@ async function write(): Promise<void> {
   }
 }
 
-/** Gives the keys whose last change the browser had lost. */
-export async function restoreLostChanges(storage: Storage): Promise<ReadonlySet<string>> {
-  const none = new Set<string>();
-  if (typeof indexedDB === 'undefined') return none;
+export async function restoreLostChanges(storage: Storage): Promise<void> {
+  if (typeof indexedDB === 'undefined') return;
   const tooLate = new Promise<'too late'>((resolve) => setTimeout(resolve, PATIENCE_MS, 'too late'));
   try {
     const last = await Promise.race([get<number>(NUMBER_KEY, log), tooLate]);
-    if (typeof last !== 'number' || last <= lastNumber(storage)) return none;
+    if (typeof last !== 'number' || last <= lastNumber(storage)) return;
     const changes = await Promise.race([entries<string, Change>(log), tooLate]);
-    if (changes === 'too late') return none;
+    if (changes === 'too late') return;
     // Looked at again, and at one go: another tab may have done this meanwhile, and have written since.
     const known = lastNumber(storage);
     const lost = changes.filter(([key, { number }]) => key !== NUMBER_KEY && number > known);
@@ -80,9 +78,7 @@ export async function restoreLostChanges(storage: Storage): Promise<ReadonlySet<
       else storage.setItem(key, value);
     }
     if (last > known) storage.setItem(NUMBER_KEY, String(last));
-    return new Set(lost.map(([key]) => key));
   } catch (error) {
     console.warn('[Storage] What a power cut may have taken was not looked for', error);
-    return none;
   }
 }

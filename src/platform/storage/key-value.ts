@@ -10,21 +10,19 @@ export interface KeyValueStore {
   removeItem(key: string): Promise<void>;
   getAllKeys(): Promise<string[]>;
   multiRemove(keys: readonly string[]): Promise<void>;
-  /** A power cut had taken the last change of this key from the browser, so whatever else it kept of it is as old. */
-  wasRestored?(key: string): boolean;
 }
 
 const memory = new Map<string, string>();
 
 const storage = (): Storage | null => (typeof localStorage === 'undefined' ? null : localStorage);
 
-let restored: ReadonlySet<string> | null = null;
+let restored = false;
 let restoring: Promise<void> | undefined;
 
 /** Waits only at a start: a page that goes has no time for more than the write itself. */
 async function onceRestored(page: Storage): Promise<void> {
-  restoring ??= restoreLostChanges(page).then((keys) => {
-    restored = keys;
+  restoring ??= restoreLostChanges(page).then(() => {
+    restored = true;
   });
   await restoring;
 }
@@ -58,7 +56,6 @@ export const keyValueStore: KeyValueStore = {
   async multiRemove(keys) {
     for (const key of keys) await keyValueStore.removeItem(key);
   },
-  wasRestored: (key) => restored?.has(key) ?? false,
 };
 
 // The first look begins while the page still loads, so that its start doesn't wait for it.

@@ -119,9 +119,6 @@ async function clearPersistedCartState(userId: string | null): Promise<void> {
     const till = await loadTill();
     await till?.park(userId);
     till?.setStoreId(null);
-    // The first flush ends a delayed save of the old cart, which would come back after the removal.
-    await till?.flush();
-    await keyValueStore.removeItem(CART_STORAGE_KEY);
     await till?.flush();
   } catch (error) {
     console.error('[SessionCleanup] Failed to clear persisted cart storage', error);

@@ -1,4 +1,3 @@
-import { createTabChannel } from '@/db/driver/cross-tab';
 import { isPosRoute } from '@/lib/cart/mid-sale';
 import { effectiveCartCustomerId } from '@/lib/cart/records';
 import { repointCartSnapshot, repointParkedSession } from '@/lib/sync/review/customer-merge';
@@ -45,21 +44,6 @@ function repointCustomer(loserId: string, winnerId: string): void {
     .then(flushTillPersist)
     .catch((error) => console.warn('[Cart] The merged customer was not kept', error));
 }
-
-const discardedElsewhere = createTabChannel<string>('discarded-carts', (mark) =>
-  typeof mark === 'string' ? mark : null,
-);
-
-/** Somebody has agreed to lose the open sale, which another tab may have before it too. */
-export function discardSale(): void {
-  const { mark } = cart();
-  if (mark) discardedElsewhere.post(mark);
-  cart().clearLiveSale();
-}
-
-discardedElsewhere.subscribe((mark) => {
-  if (cart().mark === mark && !cart().paymentProcessing) cart().clearLiveSale();
-});
 
 async function park(userId: string | null): Promise<void> {
   await cartRestored;

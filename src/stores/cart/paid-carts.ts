@@ -19,10 +19,10 @@ import { cartRestored, flushCart } from './stored-cart';
 const otherTabs = createTabChannel<string>('paid-carts', (mark) => (typeof mark === 'string' ? mark : null));
 const listeners = new Set<() => void>();
 
-/** Another tab may have the same cart in front of a cashier. */
+/** A late payment may be for a sale that was paused since, and is open in another tab. */
 export const tellOtherTabsOfPaidCart = (mark: string): void => otherTabs.post(mark);
 
-/** Calls the listener when goods left the live sale because another tab had been paid for them. */
+/** Calls the listener when goods left the live sale because another tab had heard of their payment. */
 export function subscribeToPaidElsewhere(listener: () => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
@@ -36,8 +36,8 @@ interface DroppedGoods {
 }
 
 /**
- * Takes out of the live sale and the parked ones what has been paid: in another tab, by a charge that was paid late, or right
- * before a crash whose browser had kept an older cart.
+ * Takes out of the live sale and the parked ones what has been paid: by a charge that was paid late, or right before a crash
+ * whose browser had kept an older cart.
  */
 export async function dropPaidCarts(): Promise<DroppedGoods> {
   await cartRestored;

@@ -35,9 +35,6 @@ export function snapshotLiveTill(whose: TillContext, givenName?: string | null):
   };
 }
 
-const goodsOf = ({ id, cart: { mark, items } }: ParkedTillSession): string =>
-  [mark ?? id, ...items.map((line) => `${line.id} ${line.quantity}`)].join();
-
 /**
  * The open sale waits among the paused ones of whoever rang it up. A running visit stays with the till. Nothing refuses it:
  * only who presses "Pause" is held to the limit. While it is being paid, its mark keeps it from being sold twice.
@@ -45,11 +42,7 @@ const goodsOf = ({ id, cart: { mark, items } }: ParkedTillSession): string =>
 export function parkSale(whose: TillContext, customerName?: string | null): ParkedTillSession | null {
   const session = snapshotLiveTill(whose, customerName);
   if (!session) return null;
-  const goods = goodsOf(session);
-  // Two tabs may have the same sale before them, and both are signed out.
-  changeParkedTills((sessions) =>
-    sessions.some((parked) => goodsOf(parked) === goods) ? sessions : [...sessions, session],
-  );
+  changeParkedTills((sessions) => [...sessions, session]);
   cart().clearPendingOrder();
   cart().clearCart();
   return session;

@@ -7,6 +7,7 @@ import { bookPriceKey } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { keyValueStore } from '@/platform/storage/key-value';
+import { keepWebLock } from '@/platform/tabs/web-lock';
 import { useAuthStore } from '@/stores/auth-store';
 import { CART_STORAGE_KEY } from '@/stores/till';
 import { buildQtyByProductId, type CartState, useCartStore } from './cart-store';
@@ -31,35 +32,41 @@ const STORED_FIELDS = [
 
 const delayedWrite = createSingleTimer();
 
-/** A browser's other tabs may have sales of their own: each tab is loaded anew with its last one. */
+// An open sale belongs to one tab of a browser. It lies in a place of its own on the device, whose lock the tab holds for as
+// long as it lives. Who begins takes a free place, and goes on with what a tab that is gone has left there.
+
+/** A page that is loaded anew may ask before the browser has ended the one before it. */
+const RELOAD_MS = 2000;
+
+/** Names the place while there are goods in it. A duplicated tab begins with a copy of that. */
 const ownTab = typeof sessionStorage === 'undefined' ? null : sessionStorage;
 
-function keepInTab(cart: string): void {
-  try {
-    ownTab?.setItem(CART_STORAGE_KEY, cart);
-  } catch {
-    // An older one would be worse than another tab's.
-    ownTab?.removeItem(CART_STORAGE_KEY);
-  }
-}
+const readCart = async (from: string) => readRecord(readRecord(await keyValueStore.getItem(from))?.state);
 
-const tabOf = (cart: string): string | null => filledText(readRecord(readRecord(cart)?.state)?.tab);
-
-const tab = tabOf(ownTab?.getItem(CART_STORAGE_KEY) ?? '') ?? newId();
-
-/** Once the device holds none, as after its reset, the tab's counts no more. */
-async function readKept(): Promise<string | null> {
-  const kept = await keyValueStore.getItem(CART_STORAGE_KEY);
+async function takePlace(): Promise<string> {
   const own = ownTab?.getItem(CART_STORAGE_KEY);
-  if (!kept || !own) return kept;
-  // What another tab wrote last is that one's sale: this one comes back with its own, however old.
-  return keyValueStore.wasRestored?.(CART_STORAGE_KEY) && tabOf(kept) === tab ? kept : own;
+  if (own?.startsWith(CART_STORAGE_KEY) && (await keepWebLock(own, RELOAD_MS))) return own;
+  const places = (await keyValueStore.getAllKeys()).filter((key) => key.startsWith(CART_STORAGE_KEY));
+  const carts = await Promise.all(places.map(readCart));
+  const left = places.filter((_, index) => parseSale(carts[index] ?? {}).items.length > 0);
+  const another = `${CART_STORAGE_KEY}:${newId()}`;
+  for (const free of [...left, CART_STORAGE_KEY, ...places, another]) if (await keepWebLock(free)) return free;
+  return another;
 }
 
-async function forgetKept(): Promise<void> {
-  if (ownTab?.getItem(CART_STORAGE_KEY)) ownTab.removeItem(CART_STORAGE_KEY);
-  else await keyValueStore.removeItem(CART_STORAGE_KEY);
+/** An older release kept each tab's sale in the tab, and on the device that of whichever tab wrote last. */
+async function bringOldCart(to: string): Promise<string> {
+  const old = ownTab?.getItem(CART_STORAGE_KEY);
+  const state = readRecord(readRecord(old)?.state);
+  if (!old || !state) return to;
+  if (state.tab !== (await readCart(to))?.tab) await keyValueStore.setItem(to, old);
+  ownTab?.setItem(CART_STORAGE_KEY, to);
+  return to;
 }
+
+const place = takePlace()
+  .then(bringOldCart)
+  .catch(() => CART_STORAGE_KEY);
 
 /** Whose sale it is. At a start the cart is there before it is known who goes on. */
 const sellerId = async (): Promise<string | null> =>
@@ -70,12 +77,13 @@ export async function flushCart(): Promise<void> {
   await cartRestored;
   delayedWrite.disarm();
   const userId = await sellerId();
+  const to = await place;
   const cart = useCartStore.getState();
   const fields = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
-  const state = { ...fields, userId, tab, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
+  const state = { ...fields, userId, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
   const written = JSON.stringify({ state, version: 0 });
-  keepInTab(written);
-  await keyValueStore.setItem(CART_STORAGE_KEY, written);
+  ownTab?.setItem(CART_STORAGE_KEY, cart.items.length > 0 ? to : '');
+  await keyValueStore.setItem(to, written);
 }
 
 /** A book may hold tens of thousands of prices, and the cart is written after every tap. */
@@ -103,9 +111,9 @@ const isApproval = (stored: unknown): stored is AgreedPriceApproval =>
 export async function restoreCart(): Promise<void> {
   const before = useCartStore.getState();
   const userId = await sellerId();
-  const stored = readRecord(await readKept().catch(() => null))?.state;
+  const stored = await readCart(await place).catch(() => null);
   // Whoever changed the cart meanwhile, a sign-out for one, knew better.
-  if (!isRecord(stored) || useCartStore.getState().items !== before.items) return;
+  if (!stored || useCartStore.getState().items !== before.items) return;
   const sale = parseSale(stored);
   const storeId = filledText(stored.storeId);
   useCartStore.setState({
@@ -125,9 +133,9 @@ export async function restoreCart(): Promise<void> {
   if (storeId) parkSale({ userId: owner, storeId });
   useCartStore.getState().clearLiveSale();
   useCartStore.getState().setStoreId(null);
-  const isForgotten = flushParkedTills().then(forgetKept);
-  // What this person had open in another tab is next.
-  return isForgotten.then(restoreCart, (error) => console.warn('[Cart] Another one was not put aside', error));
+  await flushParkedTills()
+    .then(async () => keyValueStore.removeItem(await place))
+    .catch((error) => console.warn('[Cart] Another one was not put aside', error));
 }
 
 /** Settles when the cart of the last run is back. */

@@ -3,7 +3,6 @@ import { stringFrom } from '@/lib/sales/checkout/sale-context';
 import { failedPayment, type PaymentRequest, type PaymentResult } from '@/lib/sales/tenders';
 import { messageOr } from '@/lib/values/error-message';
 import { resolveStoreLedgerChequeEnabled } from '@/services/settings/pos-payment-policy';
-import { tellOtherTabsOfPaidCart } from '@/stores/cart/paid-carts';
 import { persistCashSale } from './cash';
 import { persistChequeSale } from './cheque';
 import { persistCodSale, persistOnAccountSale } from './pay-later';
@@ -26,7 +25,6 @@ function tender({ persist, status, message, fallback, log }: LocalTender) {
     const transactionId = newId();
     try {
       const taken = await persist(transactionId, request);
-      if (request.cartMark) tellOtherTabsOfPaidCart(request.cartMark);
       const amount = typeof taken === 'number' ? taken : request.amount;
       const data = { amount, currency: request.currency, method: request.method, timestamp: Date.now() };
       return { success: true, transactionId, status, message, data };
