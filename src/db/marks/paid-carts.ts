@@ -14,13 +14,13 @@ export async function notePaidCart(
   db: LocalDb,
   mark: string,
   lines: readonly CountedGoods[],
-  steps: readonly number[] = [],
+  changedAt?: number,
 ): Promise<boolean> {
   const goods = lines.map(({ product_id, selected_uom_id, quantity }) => ({ product_id, selected_uom_id, quantity }));
   // The time stands first: by that old notes are found. A tab of an older release reads the goods alone, as a plain list.
   const note = await db.runAsync('INSERT OR IGNORE INTO app_state (key, value) VALUES (?, ?)', [
     `${PREFIX}${mark}`,
-    `${[nowIso(), ...steps].join()} ${JSON.stringify(goods)}`,
+    `${nowIso()}${changedAt ? `,${changedAt}` : ''} ${JSON.stringify(goods)}`,
   ]);
   return note.changes > 0;
 }
@@ -34,11 +34,14 @@ export async function readPaidCarts(db: ReadDb, marks: readonly string[]): Promi
   return new Map(notes.map(({ key, value }) => [key.slice(PREFIX.length), paidIn(value)]));
 }
 
-/** Older notes have no steps, or only the time; for a while they had both behind it. */
+type OldNote = { goods: CountedGoods[]; steps: number[] };
+
+/** Older notes name all changes, for a while behind the goods, or none. The oldest have no goods either. */
 function paidIn(note: string): PaidCart {
   const [times = ''] = note.split(' ', 1);
-  const goods: PaidCart | CountedGoods[] | null = JSON.parse(note.slice(times.length) || 'null');
-  return goods && !Array.isArray(goods) ? goods : { goods, steps: times.split(',').slice(1).map(Number) };
+  const paid: OldNote | CountedGoods[] | null = JSON.parse(note.slice(times.length) || 'null');
+  const { goods, steps } = paid && 'steps' in paid ? paid : { goods: paid, steps: times.split(',').slice(1) };
+  return { goods, changedAt: steps.map(Number).at(-1) };
 }
 
 export async function forgetOldPaidCarts(db: LocalDb, now = Date.now()): Promise<void> {

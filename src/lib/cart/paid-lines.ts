@@ -33,22 +33,22 @@ export interface SaleGoods {
 }
 
 export interface CartCopy extends SaleGoods {
-  steps: readonly number[];
+  changedAt: number;
 }
 
 /** What was paid of a cart. No goods is all of them. */
 export interface PaidCart {
   goods: readonly CountedGoods[] | null;
-  /** As the cart had them that was paid. */
-  steps: readonly number[];
+  /** The last change of the cart, where all of it was paid. */
+  changedAt?: number;
 }
 
 /**
- * What a payment takes out of a copy of its cart. A copy that the cart itself had gone past holds what the customer put back
- * before paying, and goes whole, unless the payment was for other goods.
+ * What a payment takes out of its cart. An earlier state, which a crash brought back, holds what the customer put back before
+ * paying, and goes whole, unless the payment was for other goods.
  */
-export function paidGoodsOf({ items, steps }: CartCopy, paid: PaidCart): PaidCart['goods'] {
-  const isEarlier = paid.steps.includes(steps.at(-1) ?? Number.NaN);
+export function paidGoodsOf({ items, changedAt }: CartCopy, paid: PaidCart): PaidCart['goods'] {
+  const isEarlier = changedAt <= (paid.changedAt ?? -1);
   const left = quantitiesBeyond(items, paid.goods ?? []);
   const sharesGoods = items.some(({ quantity }, index) => left[index] !== quantity);
   return isEarlier && sharesGoods ? null : paid.goods;

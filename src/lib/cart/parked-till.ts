@@ -2,6 +2,7 @@ import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { addBaseQuantities } from '@/lib/quantities/base';
 import { isRecord } from '@/lib/values/guards';
+import { numberOr } from '@/lib/values/server-row';
 import type { SaleGoods } from './paid-lines';
 import type { ActiveVisit, CartCheckout, CartLine, PendingOrder } from './records';
 
@@ -19,7 +20,7 @@ export interface ParkedTillSession {
   cart: {
     items: CartLine[];
     mark: string | null;
-    steps: readonly number[];
+    changedAt: number;
     pendingOrder: PendingOrder | null;
     activeVisit: ActiveVisit | null;
   };
@@ -93,11 +94,13 @@ const isStoredLine = (line: unknown): line is CartLine => isRecord(line) && type
 export function parseSale(stored: Record<string, unknown>): ParkedTillSession['cart'] {
   const { pendingOrder, activeVisit } = stored;
   const items = Array.isArray(stored.items) ? stored.items.filter(isStoredLine) : [];
+  // An older release kept the times of all changes.
+  const changedAt = Array.isArray(stored.steps) ? stored.steps.at(-1) : stored.changedAt;
   return {
     items,
     // A cart kept by an older release gets the same mark in every tab.
     mark: text(stored.mark) ?? (items.length > 0 ? stableUuidFromSeed(JSON.stringify(items)) : null),
-    steps: Array.isArray(stored.steps) ? stored.steps.filter((step) => typeof step === 'number') : [],
+    changedAt: numberOr(changedAt, 0),
     pendingOrder: isRecord(pendingOrder) ? texts(pendingOrder, 'customerId', 'customerName') : null,
     activeVisit: isRecord(activeVisit) ? parseVisit(activeVisit) : null,
   };

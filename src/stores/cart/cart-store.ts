@@ -40,13 +40,13 @@ import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 export interface CartState {
   items: CartLine[];
   /**
-   * Names this one sale from its first line on, also while it is parked, in every tab and over a restart: what pays it
-   * notes the mark, and a cart whose mark is noted is never sold again. It outlives the last line, since a charge that was
-   * begun for the cart may still be paid; only a cart that is cleared or sold gives it up.
+   * Names this one sale from its first line on, also while it is parked and over a restart: what pays it notes the mark,
+   * and a cart whose mark is noted is never sold again. It outlives the last line, since a charge that was begun for the
+   * cart may still be paid; only a cart that is cleared or sold gives it up.
    */
   mark: string | null;
-  /** When its goods changed, each time. By that a copy of it that another tab or a crash has kept is known as an older one. */
-  steps: readonly number[];
+  /** When its goods changed last. By that an older copy, which a crash brought back, is known. */
+  changedAt: number;
   /** For the tiles: a product's quantities added up, whatever their units. */
   qtyByProductId: Readonly<Record<string, number>>;
   storeId: string | null;
@@ -80,7 +80,7 @@ interface CartActions {
   /** Goods that were paid go, with null all of them; what was rung up since is a sale of its own. */
   takeOutPaid(paid: readonly CountedGoods[] | null): void;
   replaceLiveTill(
-    sale: Pick<CartState, 'items' | 'mark' | 'steps' | 'pendingOrder' | 'activeVisit' | 'checkout'> &
+    sale: Pick<CartState, 'items' | 'mark' | 'pendingOrder' | 'activeVisit' | 'checkout'> &
       Partial<Pick<CartState, 'agreedPriceApproval' | 'partnerPricing'>>,
   ): void;
   /** Another customer ends every agreed price. */
@@ -117,7 +117,6 @@ export type CartStore = CartState & CartActions;
 const noLines = () => ({
   items: [],
   mark: null,
-  steps: [],
   deferredRepriceCatalog: null,
   deferredPartnerPricing: null,
   agreedPriceApproval: null,
@@ -135,6 +134,7 @@ const NO_CUSTOMER = {
 export const EMPTY_CART: CartState = {
   ...noLines(),
   ...NO_CUSTOMER,
+  changedAt: 0,
   qtyByProductId: {},
   storeId: null,
   activeVisit: null,
@@ -153,14 +153,17 @@ export function buildQtyByProductId(lines: readonly CartLine[]): Record<string, 
 
 const quantitiesOf = (lines: readonly CartLine[]) => lines.map(({ id, quantity }) => `${id} ${quantity}`).join();
 
-/** A new price or stock figure is no step. */
-const stepsTo = (lines: readonly CartLine[], { items, steps }: CartState): readonly number[] =>
-  quantitiesOf(lines) === quantitiesOf(items) ? steps : [...steps, Date.now()];
+/** A new price or stock figure is no change, and a clock that was set back counts on. */
+const changedWith = (lines: readonly CartLine[], { items, changedAt }: CartState): number =>
+  quantitiesOf(lines) === quantitiesOf(items) ? changedAt : Math.max(Date.now(), changedAt + 1);
 
-/** Of the cart that is being paid here. A charge may be for what it held earlier: what was rung up since isn't paid by it. */
-export function stepsOfCart(mark: string | null | undefined, paid: readonly CountedGoods[]): readonly number[] {
+/**
+ * When the goods that are being paid here changed last. Not known where the cart holds more: a charge may be for what it
+ * held earlier, and what was rung up since isn't paid by it.
+ */
+export function lastChangeOf(mark: string | null | undefined, paid: readonly CountedGoods[]): number | undefined {
   const cart = useCartStore.getState();
-  return mark && cart.mark === mark && !holdsMoreThan(cart.items, paid) ? cart.steps : [];
+  return mark && cart.mark === mark && !holdsMoreThan(cart.items, paid) ? cart.changedAt : undefined;
 }
 
 /** The field visit that is running at this customer's: what is handed over and paid meanwhile belongs to it. */
@@ -187,11 +190,11 @@ export const useCartStore = create<CartStore>()((setState, get) => {
   const set = (asked: Partial<CartState>) => {
     const change = forBuyer(asked);
     if (!change.items || change.items === get().items) return setState(change);
-    const { mark = get().mark, steps = stepsTo(change.items, get()), items } = change;
+    const { mark = get().mark, items } = change;
     setState({
       ...change,
       mark: mark ?? (items.length > 0 ? newId() : null),
-      steps,
+      changedAt: changedWith(items, get()),
       qtyByProductId: buildQtyByProductId(items),
     });
   };
@@ -306,7 +309,6 @@ export const useCartStore = create<CartStore>()((setState, get) => {
           storeId,
           items: [],
           mark: null,
-          steps: [],
           pendingOrder: null,
           activeVisit: null,
           checkout: EMPTY_CART_CHECKOUT,

@@ -22,7 +22,7 @@ export const liveTillHasWork = (): boolean => cart().items.length > 0 || cart().
 /** Null when there is nothing to park. */
 export function snapshotLiveTill(whose: TillContext, givenName?: string | null): ParkedTillSession | null {
   if (!liveTillHasWork()) return null;
-  const { items, mark, steps, pendingOrder, activeVisit, checkout } = cart();
+  const { items, mark, changedAt, pendingOrder, activeVisit, checkout } = cart();
   const customerName = givenName ?? activeVisit?.customerName ?? pendingOrder?.customerName ?? checkout.customerName;
   return {
     id: newId(),
@@ -30,7 +30,7 @@ export function snapshotLiveTill(whose: TillContext, givenName?: string | null):
     ...whose,
     pausedAt: nowIso(),
     label: buildParkedTillLabel({ customerName, itemCount: parkedItemCount(items) }),
-    cart: { items, mark, steps, pendingOrder, activeVisit },
+    cart: { items, mark, changedAt, pendingOrder, activeVisit },
     checkout,
   };
 }

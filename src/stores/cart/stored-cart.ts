@@ -20,7 +20,7 @@ const WRITE_DELAY_MS = 350;
 const STORED_FIELDS = [
   'items',
   'mark',
-  'steps',
+  'changedAt',
   'storeId',
   'pendingOrder',
   'activeVisit',

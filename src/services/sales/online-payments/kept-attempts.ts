@@ -8,7 +8,7 @@ import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { isRecord } from '@/lib/values/guards';
-import { stepsOfCart } from '@/stores/cart/cart-store';
+import { lastChangeOf } from '@/stores/cart/cart-store';
 import { tellOtherTabsOfPaidCart } from '@/stores/cart/paid-carts';
 import { textOf } from './answers';
 import type { DirectReceiveSale } from './direct-receive';
@@ -45,8 +45,6 @@ export interface KeptCharge {
   wasTold?: boolean;
   /** The cart as it was charged: it may be another when the money turns out to be there. */
   sale?: CheckoutSale;
-  /** The changes of its goods up to then. */
-  cartSteps?: readonly number[];
 }
 
 export function subjectOf({ storeId, saleId, customerId, items = [], cart, totalCents }: PaidFor): string {
@@ -88,7 +86,6 @@ function chargeOf({ key, value }: { key: string; value: string | null }): KeptCh
     creditAppliedCents: Number(note.creditAppliedCents ?? 0),
     wasTold: note.wasTold === true,
     sale,
-    cartSteps: Array.isArray(note.cartSteps) ? note.cartSteps : [],
   };
 }
 
@@ -123,7 +120,6 @@ export async function keepNewCharge(paid: PaidFor, charge: NewCharge): Promise<K
     customerId: paid.customerId ?? undefined,
     at: nowIso(),
     sale: paid.cart,
-    cartSteps: stepsOfCart(paid.cart?.cartMark, paid.cart?.items ?? []),
     ...(charge.method === 'mobile_money' && { idempotencyKey: id }),
     ...charge,
   };
@@ -156,7 +152,7 @@ export async function settleCharge(charge: KeptCharge): Promise<boolean> {
   const isFirst = await withDbTransaction(async (db) => {
     // Another tab, or the sync, may have heard of the same payment a moment ago.
     const { changes } = await db.runAsync('DELETE FROM app_state WHERE key = ?', [keyOf(charge)]);
-    const isCartOpen = !mark || (await notePaidCart(db, mark, items, charge.cartSteps));
+    const isCartOpen = !mark || (await notePaidCart(db, mark, items, lastChangeOf(mark, items)));
     return isCartOpen || changes === 0;
   }, keyOf(charge));
   if (mark) tellOtherTabsOfPaidCart(mark);

@@ -29,7 +29,7 @@ import {
   recordPurchase,
   refreshSalePaidStateForAllocations,
 } from '@/services/receivables';
-import { stepsOfCart } from '@/stores/cart/cart-store';
+import { lastChangeOf } from '@/stores/cart/cart-store';
 import { inSaleWrite, type LocalSaleInput, recordLocalSale } from '../recording/record-sale';
 
 // What all tenders share that record their sale on this device.
@@ -56,7 +56,7 @@ export async function inCheckout<T>(
   return inSaleWrite(saleId, async (write) => {
     const { cartMark: mark } = request;
     const goods = context.items.map(asCounted);
-    if (mark && !(await notePaidCart(write.db, mark, goods, stepsOfCart(mark, goods))))
+    if (mark && !(await notePaidCart(write.db, mark, goods, lastChangeOf(mark, goods))))
       throw new Error(CART_PAID_MESSAGE);
     return tender({ ...context, totalCents, saleId, createdAt: nowIso(), write });
   });
