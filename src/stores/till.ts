@@ -1,9 +1,20 @@
 import { createTabQuestion } from '@/db/driver/cross-tab';
 import type { FieldVisit } from '@/lib/field/field-selling';
 import type { DisplayedLine } from '@/lib/printing/customer-display';
+import { keepWebLock } from '@/platform/tabs/web-lock';
 
-/** Where the cart keeps itself on the device. */
+/** Where the cart keeps itself on the device. Further tabs of a browser have places whose names begin so. */
 export const CART_STORAGE_KEY = 'pos-cart-storage';
+
+/** Names the place of this tab's sale while there are goods in it. A duplicated tab begins with a copy of that. */
+export const ownTab = typeof sessionStorage === 'undefined' ? null : sessionStorage;
+/** A page that is loaded anew may ask before the browser has ended the one before it. */
+const RELOAD_MS = 2000;
+const own = ownTab?.getItem(CART_STORAGE_KEY);
+/** Taken long before the cart is loaded: another tab that starts meanwhile would go on with its sale. */
+export const ownPlace = own?.startsWith(CART_STORAGE_KEY)
+  ? keepWebLock(own, RELOAD_MS).then((isOurs) => (isOurs ? own : null))
+  : null;
 
 /** What sign-out, clean-ups, sync and the desktop shell need of the till. */
 export interface Till {

@@ -34,12 +34,12 @@ export async function readPaidCarts(db: ReadDb, marks: readonly string[]): Promi
   return new Map(notes.map(({ key, value }) => [key.slice(PREFIX.length), paidIn(value)]));
 }
 
-type OldNote = { goods: CountedGoods[]; steps: number[] };
-
 /** Older notes name all changes, for a while behind the goods, or none. The oldest have no goods either. */
 function paidIn(note: string): PaidCart {
   const [times = ''] = note.split(' ', 1);
-  const paid: OldNote | CountedGoods[] | null = JSON.parse(note.slice(times.length) || 'null');
+  const paid: { goods: CountedGoods[]; steps: number[] } | CountedGoods[] | null = JSON.parse(
+    note.slice(times.length) || 'null',
+  );
   const { goods, steps } = paid && 'steps' in paid ? paid : { goods: paid, steps: times.split(',').slice(1) };
   return { goods, changedAt: steps.map(Number).at(-1) };
 }

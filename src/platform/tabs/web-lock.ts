@@ -1,11 +1,8 @@
-/**
- * Takes the lock for as long as this page lives. False when another page has it, and doesn't let go within the wait. Where
- * browsers' locks don't exist there is no other page.
- */
-export function keepWebLock(name: string, waitMs = 0): Promise<boolean> {
+/** Takes the lock for as long as this page lives. False when another page has it, and doesn't let go within the wait. */
+export async function keepWebLock(name: string, waitMs?: number): Promise<boolean> {
   const locks = globalThis.navigator?.locks;
-  if (!locks) return Promise.resolve(true);
-  const options = waitMs > 0 ? { signal: AbortSignal.timeout(waitMs) } : { ifAvailable: true };
+  if (!locks) return true;
+  const options = waitMs ? { signal: AbortSignal.timeout(waitMs) } : { ifAvailable: true };
   return new Promise((resolve) => {
     const keep = (lock: Lock | null) => {
       resolve(lock !== null);

@@ -157,10 +157,7 @@ const quantitiesOf = (lines: readonly CartLine[]) => lines.map(({ id, quantity }
 const changedWith = (lines: readonly CartLine[], { items, changedAt }: CartState): number =>
   quantitiesOf(lines) === quantitiesOf(items) ? changedAt : Math.max(Date.now(), changedAt + 1);
 
-/**
- * When the goods that are being paid here changed last. Not known where the cart holds more: a charge may be for what it
- * held earlier, and what was rung up since isn't paid by it.
- */
+/** Of the cart that is being paid here. A charge may be for what it held earlier: what was rung up since isn't paid by it. */
 export function lastChangeOf(mark: string | null | undefined, paid: readonly CountedGoods[]): number | undefined {
   const cart = useCartStore.getState();
   return mark && cart.mark === mark && !holdsMoreThan(cart.items, paid) ? cart.changedAt : undefined;

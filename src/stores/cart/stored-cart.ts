@@ -9,7 +9,7 @@ import { filledText, readRecord } from '@/lib/values/server-row';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { keepWebLock } from '@/platform/tabs/web-lock';
 import { useAuthStore } from '@/stores/auth-store';
-import { CART_STORAGE_KEY } from '@/stores/till';
+import { CART_STORAGE_KEY, ownPlace, ownTab } from '@/stores/till';
 import { buildQtyByProductId, type CartState, useCartStore } from './cart-store';
 import { parkSale } from './park';
 import { flushParkedTills } from './parked-tills';
@@ -35,38 +35,34 @@ const delayedWrite = createSingleTimer();
 // An open sale belongs to one tab of a browser. It lies in a place of its own on the device, whose lock the tab holds for as
 // long as it lives. Who begins takes a free place, and goes on with what a tab that is gone has left there.
 
-/** A page that is loaded anew may ask before the browser has ended the one before it. */
-const RELOAD_MS = 2000;
-
-/** Names the place while there are goods in it. A duplicated tab begins with a copy of that. */
-const ownTab = typeof sessionStorage === 'undefined' ? null : sessionStorage;
-
 const readCart = async (from: string) => readRecord(readRecord(await keyValueStore.getItem(from))?.state);
 
 async function takePlace(): Promise<string> {
-  const own = ownTab?.getItem(CART_STORAGE_KEY);
-  if (own?.startsWith(CART_STORAGE_KEY) && (await keepWebLock(own, RELOAD_MS))) return own;
+  const own = await ownPlace;
+  if (own) return own;
   const places = (await keyValueStore.getAllKeys()).filter((key) => key.startsWith(CART_STORAGE_KEY));
-  const carts = await Promise.all(places.map(readCart));
-  const left = places.filter((_, index) => parseSale(carts[index] ?? {}).items.length > 0);
+  const sales = await Promise.all(places.map(async (at) => ({ at, ...parseSale((await readCart(at)) ?? {}) })));
+  const left = sales.filter(({ items }) => items.length > 0).sort((one, other) => other.changedAt - one.changedAt);
   const another = `${CART_STORAGE_KEY}:${newId()}`;
-  for (const free of [...left, CART_STORAGE_KEY, ...places, another]) if (await keepWebLock(free)) return free;
+  const all = [...left.map((sale) => sale.at), CART_STORAGE_KEY, ...places, another];
+  for (const at of all) if (await keepWebLock(at)) return at;
   return another;
 }
 
 /** An older release kept each tab's sale in the tab, and on the device that of whichever tab wrote last. */
 async function bringOldCart(to: string): Promise<string> {
-  const old = ownTab?.getItem(CART_STORAGE_KEY);
+  const old = ownTab?.getItem(CART_STORAGE_KEY) ?? '';
   const state = readRecord(readRecord(old)?.state);
-  if (!old || !state) return to;
-  if (state.tab !== (await readCart(to))?.tab) await keyValueStore.setItem(to, old);
-  ownTab?.setItem(CART_STORAGE_KEY, to);
+  if (state && state.tab !== (await readCart(to))?.tab) await keyValueStore.setItem(to, old);
   return to;
 }
 
 const place = takePlace()
   .then(bringOldCart)
   .catch(() => CART_STORAGE_KEY);
+
+const nameInTab = async () =>
+  ownTab?.setItem(CART_STORAGE_KEY, useCartStore.getState().items.length > 0 ? await place : '');
 
 /** Whose sale it is. At a start the cart is there before it is known who goes on. */
 const sellerId = async (): Promise<string | null> =>
@@ -77,13 +73,12 @@ export async function flushCart(): Promise<void> {
   await cartRestored;
   delayedWrite.disarm();
   const userId = await sellerId();
-  const to = await place;
   const cart = useCartStore.getState();
   const fields = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
   const state = { ...fields, userId, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
   const written = JSON.stringify({ state, version: 0 });
-  ownTab?.setItem(CART_STORAGE_KEY, cart.items.length > 0 ? to : '');
-  await keyValueStore.setItem(to, written);
+  await nameInTab();
+  await keyValueStore.setItem(await place, written);
 }
 
 /** A book may hold tens of thousands of prices, and the cart is written after every tap. */
@@ -127,6 +122,7 @@ export async function restoreCart(): Promise<void> {
     salePartnerId: filledText(stored.salePartnerId),
     agreedPriceApproval: isApproval(stored.agreedPriceApproval) ? stored.agreedPriceApproval : null,
   });
+  await nameInTab();
   // A browser puts tabs to sleep, and somebody else may have signed in since. The sale waits for who rang it up.
   const owner = filledText(stored.userId);
   if (!owner || owner === userId) return;
