@@ -2,14 +2,25 @@ import { afterEach, expect, it, vi } from 'vitest';
 
 const KEY = 'pos-cart-storage';
 
-function storage(cart: object): Storage {
-  const kept = new Map([[KEY, JSON.stringify({ state: cart, version: 0 })]]);
+const kept = (cart: object) => JSON.stringify({ state: cart, version: 0 });
+
+function storage(entries: Record<string, string>): Storage {
+  const values = new Map(Object.entries(entries));
   return {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: string) => void kept.set(key, value),
-    removeItem: (key: string) => void kept.delete(key),
-    [KEY]: '',
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem: (key: string, value: string) => void values.set(key, value),
+    removeItem: (key: string) => void values.delete(key),
+    ...entries,
   } as unknown as Storage;
+}
+
+/** The page before has ended, so none of its locks is held. */
+async function load() {
+  vi.stubGlobal('navigator', {});
+  vi.resetModules();
+  const { cartRestored, useCartStore } = await import('.');
+  await cartRestored;
+  return useCartStore.getState();
 }
 
 afterEach(() => void vi.unstubAllGlobals());
@@ -20,10 +31,26 @@ it.each([
   ['its own sale, whichever tab wrote last', saleOf('first', 'soap'), saleOf('second', 'cocoa'), ['soap']],
   ['its newest sale after a power cut', saleOf('first', 'soap'), saleOf('first', 'soap', 'cocoa'), ['soap', 'cocoa']],
 ])('a tab comes back from the release before this one with %s', async (_, inTab, onDevice, goods) => {
-  vi.stubGlobal('sessionStorage', storage(inTab));
-  vi.stubGlobal('localStorage', storage(onDevice));
-  vi.resetModules();
-  const { cartRestored, useCartStore } = await import('.');
-  await cartRestored;
-  expect(useCartStore.getState().items.map(({ id }) => id)).toEqual(goods);
+  vi.stubGlobal('sessionStorage', storage({ [KEY]: kept(inTab) }));
+  vi.stubGlobal('localStorage', storage({ [KEY]: kept(onDevice) }));
+  expect((await load()).items.map(({ id }) => id)).toEqual(goods);
+});
+
+it('a tab comes back with the customer whom it has chosen, also before there are goods', async () => {
+  const [own, ofClosedTab] = ['Adwoa', 'Yaa'].map((customerId) => kept({ items: [], checkout: { customerId } }));
+  vi.stubGlobal('sessionStorage', storage({ [KEY]: `${KEY}:own` }));
+  vi.stubGlobal('localStorage', storage({ [KEY]: ofClosedTab ?? '', [`${KEY}:own`]: own ?? '' }));
+  await load();
+  expect((await load()).checkout.customerId).toBe('Adwoa');
+});
+
+it('the open sale stays kept when another tab repairs the device, which removes all that is kept', async () => {
+  const page = new EventTarget();
+  const device = storage({ [KEY]: kept(saleOf('a tab', 'soap')) });
+  vi.stubGlobal('localStorage', device);
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  await load();
+  device.removeItem(KEY);
+  page.dispatchEvent(Object.assign(new Event('storage'), { key: KEY, newValue: null }));
+  await vi.waitFor(() => expect(device.getItem(KEY)).toContain('soap'));
 });

@@ -1,7 +1,12 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { parseCheckout, parseSale } from '@/lib/cart/parked-till';
-import type { AgreedPriceApproval, CartLine, PartnerPricing } from '@/lib/cart/records';
+import {
+  type AgreedPriceApproval,
+  type CartLine,
+  effectiveCartCustomerId,
+  type PartnerPricing,
+} from '@/lib/cart/records';
 import { newId } from '@/lib/ids';
 import { bookPriceKey } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
@@ -61,8 +66,11 @@ const place = takePlace()
   .then(bringOldCart)
   .catch(() => CART_STORAGE_KEY);
 
-const nameInTab = async () =>
-  ownTab?.setItem(CART_STORAGE_KEY, useCartStore.getState().items.length > 0 ? await place : '');
+async function nameInTab(): Promise<void> {
+  const cart = useCartStore.getState();
+  const isBegun = cart.items.length > 0 || effectiveCartCustomerId(cart) !== null;
+  ownTab?.setItem(CART_STORAGE_KEY, isBegun ? await place : '');
+}
 
 /** Whose sale it is. At a start the cart is there before it is known who goes on. */
 const sellerId = async (): Promise<string | null> =>
@@ -139,5 +147,9 @@ export const cartRestored: Promise<void> = restoreCart().then(() => {
   useCartStore.subscribe((now, before) => {
     if (STORED_FIELDS.every((field) => now[field] === before[field])) return;
     delayedWrite.arm(WRITE_DELAY_MS, () => void flushCart().catch(() => {}));
+  });
+  // A repair in another tab removes what the device keeps of every sale.
+  globalThis.addEventListener?.('storage', async ({ key, newValue }) => {
+    if (newValue === null && key === (await place)) await flushCart().catch(() => {});
   });
 });
