@@ -1,7 +1,6 @@
 import { Keyboard } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
-import { useAttempt } from '@/components/data/use-attempt';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { nowIso } from '@/lib/dates/time';
@@ -17,38 +16,25 @@ import {
   countHasProduct,
   emptyCountLine,
   firstCountError,
-  isUnused,
+  isCounted,
   nextCountLineKey,
   type ProductsById,
   REPEATED_PRODUCT_REASON,
 } from '@/lib/stock/count/lines';
 import { looseUom, NO_PLACE_REASON, placeById, qtyAt } from '@/lib/stock/workspace';
 import { countRefusal, loadCountPeople, postCount } from '@/services/stock/count';
-import { writeKeptDocuments } from '@/services/stock/workspace';
 import { heardUpTo } from '@/stores/sync-attention-store';
 import { useStockloom } from '../workspace';
 import { useDraftLines } from '../workspace/document/hooks';
-import { useAskedFor } from '../workspace/document/use-asked-for';
-import { keyOfDocument, useKeptDocument } from '../workspace/document/use-kept-document';
+import { type KeptContent, useKeptDocument, useLeadingPage } from '../workspace/document/use-kept-document';
 import { useScannedProduct } from '../workspace/document/use-scanned-product';
 import type { PostedCount } from './CountPostedCard';
 
 const newLine = (productId = ''): CountLine => ({ ...emptyCountLine(nextCountLineKey()), productId });
-const beginCount = (): CountDocument => ({
-  ...{ lines: [newLine()], place: null, counterId: null, key: null, posted: null },
-});
+const beginCount = (): CountDocument => ({ lines: [newLine()], counterId: null, key: null });
 
-/** The next count begins on the first place, unless something was scanned for this one meanwhile. */
-const endPosted = ({ posted, place, lines }: CountDocument): Partial<CountDocument> =>
-  posted ? { posted: null, place: lines.some((line) => line.productId) ? place : null } : {};
-
-interface CountDocument {
-  lines: readonly CountLine[];
-  /** The first one, until somebody has chosen or typed: then it stays, whatever becomes of the list. */
-  place: { id: string; name: string } | null;
+interface CountDocument extends KeptContent<CountLine, PostedCount> {
   counterId: string | null;
-  key: string | null;
-  posted: PostedCount | null;
 }
 
 export type CountDraft = ReturnType<typeof useCountDraft>;
@@ -57,11 +43,16 @@ export type CountDraft = ReturnType<typeof useCountDraft>;
 export function useCountDraft() {
   const { hydrate, storeId, actorUserId, actorName, locations, productsById, balances, run } = useStockloom();
   const { can, loading } = usePermission();
-  const document = useKeptDocument('count', beginCount);
+  const places = locations.filter((candidate) => !countRefusal(can, candidate));
+  const document = useKeptDocument<CountDocument>({
+    kind: 'count',
+    begin: beginCount,
+    page: places[0],
+    isFilled: isCounted,
+  });
   // Without the rights, which take a moment, there seems to be no warehouse.
   const isLoading = document.isLoading || loading;
   const { lines, counterId, posted } = document.content;
-  const attempt = useAttempt(keyOfDocument(document));
   const listed = lines.filter((line) => line.productId).length;
   const { data: people = [] } = useLocalData(
     storeId ? `count-people:${storeId}` : null,
@@ -69,9 +60,8 @@ export function useCountDraft() {
     () => loadCountPeople(storeId),
   );
 
-  const places = locations.filter((candidate) => !countRefusal(can, candidate));
-  const chosen = document.content.place;
-  const place = chosen ? placeById(places, chosen.id) : places[0];
+  const kept = document.content.place;
+  const place = placeById(places, kept?.id);
   const countedById = counterId ?? actorUserId ?? '';
   const rows = buildCountPrintRows(lines, productsById, balances, place?.id ?? '');
   const header = {
@@ -90,8 +80,7 @@ export function useCountDraft() {
       edit: (change) =>
         document.edit((now) => {
           const { lines, key } = change(now);
-          const at = now.place ?? places[0] ?? null;
-          return { lines: afterCounting(now.lines, lines, booksAt(at?.id)), key, place: at };
+          return { lines: afterCounting(now.lines, lines, booksAt(now.place?.id)), key };
         }),
     },
     newLine,
@@ -99,25 +88,18 @@ export function useCountDraft() {
 
   const goOn = () => document.change(() => ({ posted: null }));
   const isReady = hydrate === 'ready' && !isLoading;
-  useAskedFor(isReady && !document.isSaving, ({ placeId, productId }) => {
-    const asked = placeById(places, placeId);
-    if (placeId && !asked) return showErrorToast(NO_PLACE_REASON);
-    document.change(endPosted);
-    const now = document.now();
-    const here = now.place ?? places[0];
-    const add = () => {
-      if (!productId) return;
+  /** The next count begins on the first place, unless something was scanned for this one meanwhile. */
+  const startAnew = () => (listed > 0 ? goOn() : document.clear());
+  useLeadingPage(document, {
+    isReady,
+    places,
+    words: ['count', `On ${place?.name}`, 'Counting'],
+    begin: () => posted && startAnew(),
+    take: (productId) => {
       draft.ask(productId);
       if (!countHasProduct(document.now().lines, productId))
         draft.edit((all) => [...all.filter((line) => line.productId), { ...newLine(productId), isAsked: true }]);
-    };
-    if (!asked || asked.id === here?.id) return add();
-    const under = now.lines.filter((line) => line.productId && !isUnused(line)).length;
-    const ways = { here: `On ${here?.name}`, next: `Counting ${asked.name}` };
-    void document.giveWay('count', under, ways, () => {
-      document.edit(() => ({ place: asked }));
-      add();
-    });
+    },
   });
 
   useScannedProduct({ ...document, isLoading }, (product, hasWaited) => {
@@ -131,7 +113,7 @@ export function useCountDraft() {
   const post = async () => {
     const problem = firstCountError(lines, productsById);
     if (problem) return showErrorToast(problem);
-    if (!place) return showErrorToast(lostPlaceText(chosen?.name));
+    if (!place) return showErrorToast(lostPlaceText(kept?.name));
     if (!(await confirmEmptied(rows, productsById))) return;
     const count = {
       placeId: place.id,
@@ -140,13 +122,15 @@ export function useCountDraft() {
       countedBy: countedById,
       postedBy: actorUserId ?? actorName,
     };
-    const result = await attempt(async (key) => {
-      await writeKeptDocuments();
-      return run((context, snapshot) => postCount(context, snapshot, { ...count, key }));
-    });
+    const result = await document.attempt((key) =>
+      run((context, snapshot) => postCount(context, snapshot, { ...count, key })),
+    );
     if (!result.ok) return showErrorToast(result.reason);
     const ref = formatShortOrderReference(result.id);
-    document.clear({ place, posted: { ...header, ref, at: nowIso(), countLines: result.countLines } });
+    document.clear({
+      place: document.now().place,
+      posted: { ...header, ref, at: nowIso(), countLines: result.countLines },
+    });
   };
 
   return {
@@ -157,12 +141,14 @@ export function useCountDraft() {
     places,
     place,
     /** Chosen before, and not to be counted on now. */
-    lostPlace: isReady && chosen && !place ? lostPlaceText(chosen.name) : null,
-    setPlaceId: (id: string) =>
+    lostPlace: isReady && kept && !place ? lostPlaceText(kept.name) : null,
+    setPlaceId: (id: string) => {
+      document.choose({ id, name: placeById(places, id)?.name });
+      const books = booksAt(id);
       document.edit(({ lines }) => ({
-        place: placeById(places, id) ?? null,
-        lines: lines.map((line) => (line.books ? { ...line, books: booksAt(id)(line.productId) } : line)),
-      })),
+        lines: lines.map((line) => (line.books ? { ...line, books: books(line.productId) } : line)),
+      }));
+    },
     people,
     countedById,
     setCounterId: (id: string) => document.edit(() => ({ counterId: id })),
@@ -177,8 +163,8 @@ export function useCountDraft() {
       if (line.productId !== productId) draft.change(applyCountProduct(line, productsById.get(productId)));
     },
     post: () => document.once(post),
-    discard: listed > 0 && (() => document.discard('count', listed, { place: place ?? null })),
-    startAnew: () => document.change(endPosted),
+    discard: listed > 0 && (() => document.discard('count', listed)),
+    startAnew,
     /** At the place that was counted, where that isn't the first one. */
     goOn: place && place !== places[0] ? goOn : null,
   };

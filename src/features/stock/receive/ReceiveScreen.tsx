@@ -36,14 +36,14 @@ function Delivery({ form }: { form: ReceiveForm }) {
   const { products, productsById, openingPlaces } = useStockloom();
   const options = productOptions(products);
   const isWide = useIsWide();
-  const { header, changeHeader, draft, currencyCode, showsCosts, posted, isSaving } = form;
+  const { header, placeId, changeHeader, draft, currencyCode, showsCosts, posted, isSaving } = form;
   const reference = header.invoice.trim();
   const choose = (change: Partial<ReceiveHeader>) => {
     changeHeader(change);
     // On a phone the other fields, which are filled in or optional, are scrolled past.
     if (change.supplierId && !isWide) draft.begin();
   };
-  const into = ['Into', placeById(openingPlaces, header.placeId)?.name] as const;
+  const into = ['Into', placeById(openingPlaces, placeId)?.name] as const;
   const count = ['Lines', String(filledReceiveLines(draft.lines, productsById).length)] as const;
   const total = [
     'Total inward value',
@@ -70,7 +70,7 @@ function Delivery({ form }: { form: ReceiveForm }) {
       }
     >
       {posted ? <PostedNotice posted={posted} verb="Received" onDismiss={form.dismissPosted} /> : null}
-      <HeaderFields header={header} onChange={choose} />
+      <HeaderFields form={form} onChange={choose} />
       <Text role="heading" aria-level={2} style={shared.name}>
         Shipment Inventory Items
       </Text>
@@ -91,7 +91,8 @@ function Delivery({ form }: { form: ReceiveForm }) {
   );
 }
 
-function HeaderFields({ header, onChange }: { header: ReceiveHeader; onChange(change: Partial<ReceiveHeader>): void }) {
+function HeaderFields({ form, onChange }: { form: ReceiveForm; onChange(change: Partial<ReceiveHeader>): void }) {
+  const { header, placeId, choose } = form;
   const { openingPlaces } = useStockloom();
   return (
     <HeadFields>
@@ -112,9 +113,9 @@ function HeaderFields({ header, onChange }: { header: ReceiveHeader; onChange(ch
           accessibilityLabel="Destination"
           placeholder="Select Floor or warehouse"
           searchPlaceholder="Search warehouse"
-          value={header.placeId}
+          value={placeId}
           options={placeOptions(openingPlaces)}
-          onChange={(placeId) => onChange({ placeId })}
+          onChange={(id) => choose({ id })}
         />
       </HeadField>
       <HeadField>

@@ -29,33 +29,31 @@ export interface SavedReceive {
 export interface ReceiveHeader {
   supplierId: string;
   invoice: string;
-  placeId: string;
   /** "YYYY-MM-DD"; empty until somebody chooses another day than today. */
   date: string;
 }
 
-const NO_HEADER: ReceiveHeader = { supplierId: '', invoice: '', placeId: '', date: '' };
+const NO_HEADER: ReceiveHeader = { supplierId: '', invoice: '', date: '' };
 
 export type ReceiveForm = ReturnType<typeof useReceiveForm>;
 
 export function useReceiveForm() {
   const { snapshot } = useStockloom();
-  const { productsById, actorName: actor } = snapshot;
+  const { productsById, actorName: actor, floor } = snapshot;
   const { currencyCode } = useOutletMoney();
   const showsCosts = useCanViewCosts();
   const storeName = useAuthStore((auth) => auth.selectedStore?.name || 'Store');
   const today = calendarYmd(new Date(useNow(60_000)));
-  const delivery = useDelivery({ kind: 'receive', header: NO_HEADER, usualPlaceId: snapshot.floor?.id ?? '' });
+  const delivery = useDelivery({ kind: 'receive', header: NO_HEADER, page: floor, textOf: ({ invoice }) => invoice });
   const [saved, setSaved] = useState<SavedReceive | null>(null);
-  const { draft, header } = delivery;
+  const { draft, header, placeId } = delivery;
   useScannedProduct(delivery, (product, hasWaited) => {
     if (!hasWaited) setSaved(null);
     draft.scan(product.id, primaryReceiveUom(product).id);
   });
 
   const save = async () => {
-    const { supplierId, placeId } = header;
-    const typed = { supplierId, placeId, lines: draft.lines };
+    const typed = { supplierId: header.supplierId, placeId, lines: draft.lines };
     const problem = firstReceiveError(typed, productsById, snapshot.openingPlaces);
     if (problem) return showErrorToast(problem);
     const reference = header.invoice.trim() || defaultInvoiceRef(new Date());

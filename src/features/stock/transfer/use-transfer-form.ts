@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
-import { useAttempt } from '@/components/data/use-attempt';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
 import { nowIso } from '@/lib/dates/time';
@@ -18,8 +17,6 @@ import {
   afterPosted,
   type DraftLine,
   emptyDraftLine,
-  isFilled,
-  type PostedBefore,
   type PostedGoods,
   placeById,
   primaryReceiveUom,
@@ -31,23 +28,14 @@ import {
   type TransferInput,
   takeBackUnfinishedTransfer,
   UNFINISHED_TRANSFER,
-  writeKeptDocuments,
 } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 import { useStockloom } from '../workspace';
 import { useDraftLines } from '../workspace/document/hooks';
-import { keyOfDocument, useKeptDocument } from '../workspace/document/use-kept-document';
+import { type KeptContent, useKeptDocument } from '../workspace/document/use-kept-document';
 import { useScannedProduct } from '../workspace/document/use-scanned-product';
 
 export type TransferStart = Partial<TransferRoute> & { productId?: string };
-
-interface TransferDocument {
-  /** What was chosen of it. */
-  route: Partial<TransferRoute>;
-  lines: readonly DraftLine[];
-  key: string | null;
-  posted?: PostedBefore | null;
-}
 
 /** An end that wasn't chosen is the usual one: goods go from the warehouse to the Floor, and to anywhere else from it. */
 function withUsualEnds(
@@ -61,36 +49,29 @@ function withUsualEnds(
   return { fromPlaceId: from, toPlaceId: toPlaceId || (from === floorId ? '' : floorId) };
 }
 
+const placeOf = ({ fromPlaceId: id, toPlaceId: toId }: TransferRoute) => ({ id, toId });
+
 export function useTransferForm({ productId, ...startRoute }: TransferStart) {
   const { snapshot, saveTransfer, run } = useStockloom();
   const { storeId, actorUserId, productsById } = snapshot;
   const storeName = useAuthStore((auth) => auth.selectedStore?.name || 'Store');
   // What another screen leads to with a product or places of its own goes with this one.
   const isOwn = Boolean(productId || startRoute.fromPlaceId || startRoute.toPlaceId);
-  const document = useKeptDocument<TransferDocument>(isOwn ? null : 'transfer', () => ({
-    route: startRoute,
-    lines: [emptyDraftLine(productId)],
-    key: null,
-  }));
-  const { lines } = document.content;
-  const attempt = useAttempt(keyOfDocument(document));
+  const document = useKeptDocument<KeptContent>({
+    kind: isOwn ? null : 'transfer',
+    begin: () => ({ lines: [emptyDraftLine(productId)], key: null }),
+    page: placeOf(withUsualEnds(startRoute, snapshot)),
+  });
+  const { lines, place } = document.content;
   const [saved, setSaved] = useState<TransferNoteDoc | null>(null);
   const unfinished = useLocalData(storeId || null, [UNFINISHED_TRANSFER], () =>
     readUnfinishedTransfer({ storeId, actorUserId }),
   ).data;
-  const route = withUsualEnds(document.content.route, snapshot);
-  const draft = useDraftLines(
-    {
-      content: document.content,
-      // A line belongs to the places between which it was typed, whichever are the usual ones later.
-      edit: (change) => document.edit((now) => ({ ...change(now), route: withUsualEnds(now.route, snapshot) })),
-    },
-    emptyDraftLine,
-  );
+  const route = withUsualEnds({ fromPlaceId: place?.id, toPlaceId: place?.toId }, snapshot);
+  const draft = useDraftLines(document, emptyDraftLine);
   const typed = { ...route, lines: flattenTransferLines(lines, productsById) };
-  const filled = lines.filter(isFilled).length;
   useScannedProduct(document, (product) => draft.scan(product.id, primaryReceiveUom(product).id));
-  useLeaveQuestion({ isAsked: isOwn && filled > 0, message: 'This transfer hasn’t been saved.' });
+  useLeaveQuestion({ isAsked: isOwn && !document.isEmpty, message: 'This transfer hasn’t been saved.' });
 
   /** What has gone this way isn't moved again. */
   const takeOff = (moved: PostedGoods) => {
@@ -104,10 +85,7 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
   };
 
   const post = async (input: TransferInput, of: readonly DraftLine[]) => {
-    const result = await attempt(async (key) => {
-      await writeKeptDocuments();
-      return saveTransfer(input, key);
-    });
+    const result = await document.attempt((key) => saveTransfer(input, key));
     if (!result.ok) return tellFailure(result);
     const fromName = placeById(snapshot.locations, input.fromPlaceId)?.name ?? 'Source';
     const toName = placeById(snapshot.locations, input.toPlaceId)?.name ?? 'Destination';
@@ -122,7 +100,7 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
     const note = transferNoteFromLocal(head, of, productsById);
     setSaved(note);
     const left = takeOff({ ...input, at: null, placeId: input.toPlaceId });
-    if (left) document.clear({ route, lines: left.lines });
+    if (left) document.clear({ place: document.now().place, lines: left.lines });
     showSuccessToast(
       transferSavedMessage({ fromName, toName, productNames: note.lines.map((line) => line.productName) }),
     );
@@ -145,18 +123,15 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
   };
 
   return {
+    ...document,
     route,
-    setRoute: (chosen: TransferRoute) => document.edit(() => ({ route: chosen })),
+    setRoute: (chosen: TransferRoute) => document.choose(placeOf(chosen)),
     draft,
-    isLoading: document.isLoading,
-    isSaving: document.isSaving,
     save: () => document.once(save),
-    isEmpty: filled === 0,
-    discard: filled > 0 && (() => document.discard('transfer', filled)),
+    discard: !document.isEmpty && (() => document.discard('transfer')),
+    posted: document.content.posted,
     /** It goes with the page. */
     isOwn,
-    posted: document.content.posted,
-    dismissPosted: () => document.edit(() => ({ posted: null })),
     saved,
     dismissSaved: () => setSaved(null),
     // Every transfer is unfinished while it is saved.

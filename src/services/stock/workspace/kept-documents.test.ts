@@ -1,8 +1,15 @@
 import { expect, it } from 'vitest';
+import { writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { useTestDb } from '@/db/testing';
 import { keyValueStore } from '@/platform/storage/key-value';
-import { keepDocument, leaveKeptDocuments, writeKeptDocuments } from './kept-documents';
+import {
+  keepDocument,
+  keptDocuments,
+  leaveKeptDocuments,
+  loadKeptDocument,
+  writeKeptDocuments,
+} from './kept-documents';
 
 useTestDb();
 
@@ -21,4 +28,19 @@ it('keeps what is still being written when the page goes', async () => {
   end();
   await Promise.all([busy, writing, leaving]);
   expect(await left()).toBeNull();
+});
+
+it.each([
+  ['a delivery whose place was chosen', { header: { placeId: 'annex' }, typedFor: 'depot' }, { id: 'annex' }],
+  ['a delivery that was typed for a place', { header: { placeId: '' }, typedFor: 'depot' }, { id: 'depot' }],
+  ['a transfer', { route: { fromPlaceId: 'depot', toPlaceId: 'floor' } }, { id: 'depot', toId: 'floor' }],
+  ['goods for an outlet', { route: { fromPlaceId: 'depot', toStoreId: 'shop' } }, { id: 'depot', toId: 'shop' }],
+  ['a count', { place: { id: 'depot', name: 'Depot' } }, { id: 'depot', name: 'Depot' }],
+])('%s stays at its place over an update', async (name, before, place) => {
+  await withDbTransaction(
+    (db) => writeAppState(db, name, JSON.stringify({ ...before, lines: [] })),
+    'the release before',
+  );
+  await loadKeptDocument(name);
+  expect(keptDocuments.getState()[name]).toMatchObject({ place, lines: [] });
 });

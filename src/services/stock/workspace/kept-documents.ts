@@ -4,7 +4,7 @@ import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { createTabChannel } from '@/db/driver/cross-tab';
 import { createSingleTimer } from '@/lib/async/single-timer';
-import { readRecord } from '@/lib/values/server-row';
+import { filledText, readRecord } from '@/lib/values/server-row';
 import { keyValueStore } from '@/platform/storage/key-value';
 
 // Counts, deliveries and transfers while they are typed. They outlast their screen and a restart, until they are posted or
@@ -18,6 +18,15 @@ const WRITE_DELAY_MS = 300;
 const delayedWrite = createSingleTimer();
 const unwritten = new Set<string>();
 
+/** The release before kept the place beside what was typed. */
+function readDocument(value: unknown): object | null {
+  const document = readRecord(value);
+  const { header, typedFor, route } = document ?? {};
+  const [head, ends] = [readRecord(header), readRecord(route)];
+  const id = filledText(head?.placeId) ?? filledText(typedFor) ?? filledText(ends?.fromPlaceId);
+  return id ? { place: { id, toId: ends?.toPlaceId ?? ends?.toStoreId }, notes: ends?.notes, ...document } : document;
+}
+
 /** By name; null where none is in progress, and missing until it was read. */
 export const keptDocuments = createStore<Documents>(() => ({}));
 
@@ -25,7 +34,7 @@ export const keptDocuments = createStore<Documents>(() => ({}));
 const otherTabs = createTabChannel<Documents>('stock-documents', (data) => {
   const documents = readRecord(data);
   return (
-    documents && Object.fromEntries(Object.entries(documents).map(([name, content]) => [name, readRecord(content)]))
+    documents && Object.fromEntries(Object.entries(documents).map(([name, content]) => [name, readDocument(content)]))
   );
 });
 otherTabs.subscribe((changed) => keptDocuments.setState(changed));
@@ -39,7 +48,7 @@ export const keptDocumentName = (kind: string, storeId: string, userId: string):
 export async function loadKeptDocument(name: string): Promise<void> {
   await takeUpWhatWasLeft();
   const stored = await withLocalDb((db) => readAppState(db, name)).catch(() => null);
-  if (!(name in keptDocuments.getState())) keptDocuments.setState({ [name]: readRecord(stored) });
+  if (!(name in keptDocuments.getState())) keptDocuments.setState({ [name]: readDocument(stored) });
 }
 
 export function keepDocument(name: string, content: object | null): void {
@@ -67,7 +76,7 @@ async function takeUpWhatWasLeft(): Promise<void> {
   const left = readRecord(await keyValueStore.getItem(LEFT_KEY));
   if (!left) return;
   for (const [name, content] of Object.entries(left)) {
-    if (!(name in keptDocuments.getState())) keepDocument(name, readRecord(content));
+    if (!(name in keptDocuments.getState())) keepDocument(name, readDocument(content));
   }
   await writeKeptDocuments();
 }

@@ -82,7 +82,7 @@ function DeliveryForm() {
 }
 
 function HeaderFields({ form }: { form: ReturnType<typeof useDeliveryForm> }) {
-  const { header, changeHeader, warehouses } = form;
+  const { header, changeHeader, choose, warehouses } = form;
   return (
     <HeadFields>
       <SupplierField value={header.supplierId} onChange={(supplierId) => changeHeader({ supplierId })} />
@@ -94,7 +94,7 @@ function HeaderFields({ form }: { form: ReturnType<typeof useDeliveryForm> }) {
           emptyText="No warehouse serves this outlet"
           value={form.into?.id ?? ''}
           options={placeOptions(warehouses)}
-          onChange={(placeId) => changeHeader({ placeId })}
+          onChange={(id) => choose({ id })}
         />
       </HeadField>
       <HeadField label="Reference">

@@ -13,15 +13,14 @@ import {
 } from '@/lib/stock/receive';
 import { placeById } from '@/lib/stock/workspace';
 import { useStockloom } from '../../workspace';
-import { useAskedFor } from '../../workspace/document/use-asked-for';
 import { useDelivery } from '../../workspace/document/use-delivery';
+import { useLeadingPage } from '../../workspace/document/use-kept-document';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
 import { DELIVERIES_ROUTE } from '../paths';
 import { useWarehouse } from '../use-warehouse';
 
 const NO_HEADER = {
   supplierId: '',
-  placeId: '',
   reference: '',
   /** "YYYY-MM-DD"; empty until somebody chooses another day than today. */
   expectedOn: '',
@@ -29,16 +28,20 @@ const NO_HEADER = {
 
 export function useDeliveryForm() {
   const { locations, productsById, hydrate } = useStockloom();
-  const { warehouse: usual, isLoading: isChoosing } = useWarehouse();
+  const { warehouse, isLoading: isChoosing } = useWarehouse();
   const showsCosts = useCanViewCosts();
   const today = calendarYmd(new Date(useNow(60_000)));
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
-  const usualPlaceId = placeById(warehouses, usual?.id)?.id ?? '';
-  const options = { kind: 'warehouse-delivery', header: NO_HEADER, usualPlaceId, inPacks: inBuyingUnits };
-  const delivery = useDelivery(options);
-  const { draft, header, isSaving } = delivery;
+  const delivery = useDelivery({
+    kind: 'warehouse-delivery',
+    header: NO_HEADER,
+    page: warehouse,
+    textOf: ({ reference }) => reference,
+    inPacks: inBuyingUnits,
+  });
+  const { draft, header } = delivery;
   const isLoading = delivery.isLoading || isChoosing;
-  const into = placeById(warehouses, header.placeId);
+  const into = placeById(warehouses, delivery.placeId);
   const products = new Map(
     draft.lines.flatMap(({ productId }) => {
       const product = productsById.get(productId);
@@ -48,15 +51,10 @@ export function useDeliveryForm() {
   const scan = useScannedProduct({ ...delivery, isLoading }, (product) =>
     draft.scan(product.id, defaultBuyingUnit(inBuyingUnits(product)).id),
   );
-  useAskedFor(hydrate === 'ready' && !isLoading && !isSaving, ({ placeId }) => {
-    const asked = placeById(warehouses, placeId);
-    if (!asked || asked === into) return;
-    const places = { here: `Into ${into?.name ?? 'another warehouse'}`, next: `Receiving into ${asked.name}` };
-    // What is usual here isn't chosen: left without a line, the delivery is of the usual warehouse the next day.
-    const chosenId = asked.id === usualPlaceId ? '' : asked.id;
-    void delivery.giveWay(places, () =>
-      delivery.change((now) => ({ header: { ...now.header, placeId: chosenId }, typedFor: asked.id })),
-    );
+  useLeadingPage(delivery, {
+    isReady: hydrate === 'ready' && !isLoading,
+    places: warehouses,
+    words: ['delivery', `Into ${into?.name ?? 'another warehouse'}`, 'Receiving into'],
   });
 
   const save = async () => {

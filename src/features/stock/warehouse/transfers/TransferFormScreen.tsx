@@ -1,7 +1,6 @@
 import { router } from 'expo-router';
 import { Text } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
-import { useAttempt } from '@/components/data/use-attempt';
 import { Banner, Button, TextField } from '@/components/kit';
 import { showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
@@ -18,8 +17,6 @@ import {
   emptyDraftLine,
   inOnlyPack,
   inWarehouseUnits,
-  isFilled,
-  type PostedBefore,
   placeById,
   primaryReceiveUom,
   qtyAt,
@@ -30,7 +27,6 @@ import {
   createOutletTransfer,
   TRANSFER_DENIED_REASON,
   TRANSFER_OFFLINE_REASON,
-  writeKeptDocuments,
 } from '@/services/stock/workspace';
 import { TransferLineWell } from '../../transfer/TransferLineWell';
 import {
@@ -47,8 +43,7 @@ import { HeadField, HeadFields } from '../../workspace/document/head-fields';
 import { useDraftLines } from '../../workspace/document/hooks';
 import { PostedNotice } from '../../workspace/document/PostedNotice';
 import { AddLineButton, DocumentFooter } from '../../workspace/document/parts';
-import { useAskedFor } from '../../workspace/document/use-asked-for';
-import { keyOfDocument, useKeptDocument } from '../../workspace/document/use-kept-document';
+import { type KeptContent, useKeptDocument, useLeadingPage } from '../../workspace/document/use-kept-document';
 import { useLineScanner } from '../../workspace/document/use-line-scanner';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
 import { WAREHOUSE_ROUTE } from '../paths';
@@ -62,45 +57,27 @@ export function TransferFormScreen() {
   );
 }
 
-interface OutletTransfer {
-  route: { fromPlaceId: string; toStoreId: string; notes: string };
-  /** One pack each. */
-  lines: readonly DraftLine[];
-  key: string | null;
-  posted?: PostedBefore | null;
+interface OutletTransfer extends KeptContent {
+  notes: string;
 }
-
-const beginTransfer = (): OutletTransfer => ({
-  route: { fromPlaceId: '', toStoreId: '', notes: '' },
-  lines: [emptyDraftLine()],
-  key: null,
-});
 
 function useOutletTransferForm() {
   const { storeId, locations, floor, productsById, balances, run, hydrate } = useStockloom();
-  const { warehouse: usual, isLoading: isChoosing } = useWarehouse();
+  const { warehouse, isLoading: isChoosing } = useWarehouse();
   const outlets = useServerData(storeId || null, () => warehouseService.getStores());
-  const document = useKeptDocument('outlet-transfer', beginTransfer);
-  const { route: chosen, lines, posted } = document.content;
-  const attempt = useAttempt(keyOfDocument(document));
-  const filled = lines.filter(isFilled).length;
-  const isLoading = document.isLoading || isChoosing;
-
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
-  const from = placeById(warehouses, chosen.fromPlaceId || usual?.id);
+  const document = useKeptDocument<OutletTransfer>({
+    kind: 'outlet-transfer',
+    begin: () => ({ notes: '', lines: [emptyDraftLine()], key: null }),
+    page: warehouse,
+    hasText: ({ notes }) => notes !== '',
+  });
+  const { place, lines, notes, posted } = document.content;
+  const isLoading = document.isLoading || isChoosing;
+  const from = placeById(warehouses, place?.id);
   const fromPlaceId = from?.id ?? '';
-  // What is typed belongs to the place for which it was typed, whatever is looked at later.
-  const inPlace = (route: typeof chosen) => ({ ...route, fromPlaceId: route.fromPlaceId || fromPlaceId });
-  const draft = useDraftLines(
-    {
-      content: document.content,
-      edit: (change) => document.edit((now) => ({ ...change(now), route: inPlace(now.route) })),
-    },
-    emptyDraftLine,
-  );
-  const change = (edit: Partial<typeof chosen>) =>
-    document.edit(({ route }) => ({ route: { ...inPlace(route), ...edit } }));
-  const toStoreId = chosen.toStoreId || storeId;
+  const draft = useDraftLines(document, emptyDraftLine);
+  const toStoreId = place?.toId || storeId;
   const outlet = outlets.data?.find(({ id }) => id === toStoreId);
   const toPlaceId = outlet?.floor_location_id ?? (toStoreId === storeId ? floor?.id : undefined);
 
@@ -110,11 +87,10 @@ function useOutletTransferForm() {
     if (!toPlaceId)
       return showError('Validation', 'Destination store has no retail floor location yet. Sync and try again.');
     const goods = flattenTransferLines(lines, productsById);
-    const content = { fromPlaceId, toPlaceId, toStoreId, notes: chosen.notes, lines: goods };
-    const result = await attempt(async (idempotencyKey) => {
-      await writeKeptDocuments();
-      return run((context, snapshot) => createOutletTransfer(context, snapshot, { ...content, idempotencyKey }));
-    });
+    const content = { fromPlaceId, toPlaceId, toStoreId, notes, lines: goods };
+    const result = await document.attempt((idempotencyKey) =>
+      run((context, snapshot) => createOutletTransfer(context, snapshot, { ...content, idempotencyKey })),
+    );
     if (!result.ok) {
       const { posted: shipped, reason } = result;
       if (!shipped) return showError('Failed to create transfer', reason);
@@ -130,21 +106,18 @@ function useOutletTransferForm() {
   const scan = useScannedProduct({ ...document, isLoading }, (product) =>
     draft.scan(product.id, primaryReceiveUom(inWarehouseUnits(product)).id),
   );
-  useAskedFor(hydrate === 'ready' && !isLoading && !document.isSaving, ({ placeId }) => {
-    const asked = placeById(warehouses, placeId);
-    if (!asked || asked === from) return;
-    const places = { here: `From ${from?.name ?? 'another warehouse'}`, next: `Sending from ${asked.name}` };
-    void document.giveWay('transfer', filled, places, () => change({ fromPlaceId: asked.id }));
+  useLeadingPage(document, {
+    isReady: hydrate === 'ready' && !isLoading,
+    places: warehouses,
+    words: ['transfer', `From ${from?.name ?? 'another warehouse'}`, 'Sending from'],
   });
 
   return {
-    ...{ outlets, draft, warehouses, from, fromPlaceId, toStoreId, posted, isLoading, change },
-    isSaving: document.isSaving,
-    isEmpty: filled === 0,
-    discard: filled > 0 && (() => document.discard('transfer', filled)),
+    ...document,
+    ...{ outlets, draft, warehouses, from, fromPlaceId, toStoreId, posted, isLoading, notes },
+    discard: !document.isEmpty && (() => document.discard('transfer')),
     scan: (code: string) => scan(code, (text) => showError('Not Found', text)),
-    dismissPosted: () => document.edit(() => ({ posted: null })),
-    notes: chosen.notes,
+    changeNotes: (notes: string) => document.edit(() => ({ notes })),
     /** Known only at this outlet. */
     toPlace: toStoreId === storeId ? floor : null,
     submit: () => document.once(submit),
@@ -238,7 +211,7 @@ function Ends({ form }: { form: ReturnType<typeof useOutletTransferForm> }) {
           emptyText="No warehouse serves this outlet"
           value={form.fromPlaceId}
           options={placeOptions(form.warehouses)}
-          onChange={(fromPlaceId) => form.change({ fromPlaceId })}
+          onChange={(id) => form.choose({ id })}
         />
       </HeadField>
       <HeadField label="To the floor of" minWidth={260}>
@@ -249,7 +222,7 @@ function Ends({ form }: { form: ReturnType<typeof useOutletTransferForm> }) {
           emptyText="Connect to see your outlets"
           value={form.toStoreId}
           options={(form.outlets.data ?? []).map(({ id, name }) => ({ id, label: name }))}
-          onChange={(toStoreId) => form.change({ toStoreId })}
+          onChange={(toId) => form.choose({ toId })}
         />
       </HeadField>
       <HeadField label="Notes" minWidth="row">
@@ -258,7 +231,7 @@ function Ends({ form }: { form: ReturnType<typeof useOutletTransferForm> }) {
           placeholder="Optional"
           maxLength={300}
           value={form.notes}
-          onChangeText={(notes) => form.change({ notes })}
+          onChangeText={form.changeNotes}
         />
       </HeadField>
     </HeadFields>

@@ -6,7 +6,7 @@ import { type DraftLine, withScan } from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
 
 /** Its key holds since the first line, so that a second tab that finds these lines saves the same document. */
-interface Typed<Line> {
+export interface Typed<Line> {
   lines: readonly Line[];
   key: string | null;
 }
