@@ -171,13 +171,13 @@ it.each([
 });
 
 it.each([
-  ['transfer', <TransferFormScreen key="" />, 'Source warehouse', () => type(/^Notes/, 'Urgent')],
-  ['delivery', <CreateConsignmentScreen key="" />, 'Destination warehouse', () => chooseSupplier()],
+  ['transfer', TransferFormScreen, 'Source warehouse', () => type(/^Notes/, 'Urgent')],
+  ['delivery', CreateConsignmentScreen, 'Destination warehouse', () => chooseSupplier()],
 ] as const)(
   'a %s that has no line yet stays at its warehouse, also after a reload',
-  async (_, form, place, typeHead) => {
+  async (_, Form, place, typeHead) => {
     await withAnnex();
-    await typeAtAnnex(form, place, typeHead);
+    await typeAtAnnex(<Form />, place, typeHead);
   },
 );
 

@@ -31,16 +31,22 @@ it('keeps what is still being written when the page goes', async () => {
 });
 
 it.each([
-  ['a delivery whose place was chosen', { header: { placeId: 'annex' }, typedFor: 'depot' }, { id: 'annex' }],
-  ['a delivery that was typed for a place', { header: { placeId: '' }, typedFor: 'depot' }, { id: 'depot' }],
-  ['a transfer', { route: { fromPlaceId: 'depot', toPlaceId: 'floor' } }, { id: 'depot', toId: 'floor' }],
-  ['goods for an outlet', { route: { fromPlaceId: 'depot', toStoreId: 'shop' } }, { id: 'depot', toId: 'shop' }],
-  ['a count', { place: { id: 'depot', name: 'Depot' } }, { id: 'depot', name: 'Depot' }],
-])('%s stays at its place over an update', async (name, before, place) => {
-  await withDbTransaction(
-    (db) => writeAppState(db, name, JSON.stringify({ ...before, lines: [] })),
-    'the release before',
-  );
+  [
+    'a delivery whose place was chosen',
+    { header: { placeId: 'annex' }, typedFor: 'depot' },
+    { place: { id: 'annex' } },
+  ],
+  ['a delivery that was typed for a place', { header: { placeId: '' }, typedFor: 'depot' }, { place: { id: 'depot' } }],
+  ['a transfer', { route: { fromPlaceId: 'depot', toPlaceId: 'floor' } }, { place: { id: 'depot', toId: 'floor' } }],
+  [
+    'goods for an outlet',
+    { route: { fromPlaceId: 'depot', toStoreId: 'shop', notes: 'Urgent' } },
+    { place: { id: 'depot', toId: 'shop' }, notes: 'Urgent' },
+  ],
+  ['a count', { place: { id: 'depot', name: 'Depot' } }, { place: { id: 'depot', name: 'Depot' } }],
+])('%s stays at its place over an update', async (name, before, after) => {
+  const stored = JSON.stringify({ ...before, lines: [] });
+  await withDbTransaction((db) => writeAppState(db, name, stored), 'the release before');
   await loadKeptDocument(name);
-  expect(keptDocuments.getState()[name]).toMatchObject({ place, lines: [] });
+  expect(keptDocuments.getState()[name]).toMatchObject({ ...after, lines: [] });
 });

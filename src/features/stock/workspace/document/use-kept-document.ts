@@ -34,8 +34,8 @@ export interface KeptPlace {
 }
 
 /**
- * Whether a document stays at its own place while its page shows another one. What is typed keeps its place. Without that the
- * place is remembered for the day, and gives way to one that a person has chosen on a page since.
+ * Whether a document stays at its own place while its page shows another one. What is typed keeps its place. A form that holds
+ * nothing typed remembers it for that day, and gives way only to a place that a person has chosen on a page since.
  */
 export function whichPlace(
   own: Pick<KeptPlace, 'day' | 'chosenAt'> & { lines: number; hasText?: boolean },
