@@ -16,7 +16,7 @@ import {
   countHasProduct,
   emptyCountLine,
   firstCountError,
-  isCounted,
+  isUnused,
   nextCountLineKey,
   type ProductsById,
   REPEATED_PRODUCT_REASON,
@@ -48,7 +48,7 @@ export function useCountDraft() {
     kind: 'count',
     begin: beginCount,
     page: places[0],
-    isFilled: isCounted,
+    isTyped: (line) => line.productId !== '' && !isUnused(line),
   });
   // Without the rights, which take a moment, there seems to be no warehouse.
   const isLoading = document.isLoading || loading;
@@ -163,7 +163,7 @@ export function useCountDraft() {
       if (line.productId !== productId) draft.change(applyCountProduct(line, productsById.get(productId)));
     },
     post: () => document.once(post),
-    discard: listed > 0 && (() => document.discard('count', listed)),
+    discard: listed > 0 && (() => document.discard('count', listed, { place: document.now().place })),
     startAnew,
     /** At the place that was counted, where that isn't the first one. */
     goOn: place && place !== places[0] ? goOn : null,

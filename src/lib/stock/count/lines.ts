@@ -53,11 +53,10 @@ export function applyCountProduct(line: CountLine, product: StockloomProduct | u
 export const countLineBaseQty = (product: StockloomProduct | undefined, line: CountLine): number =>
   product ? typedBaseQty(product, line.qtyByUom) : 0;
 
-/** Also at 0. */
-export const isCounted = ({ qtyByUom }: DraftLine): boolean => Object.keys(qtyByUom).length > 0;
+const isCounted = ({ qtyByUom }: CountLine): boolean => Object.keys(qtyByUom).length > 0;
 
 /** Another screen led here, and nobody has counted it. */
-const isUnused = (line: CountLine): boolean => line.isAsked === true && !isCounted(line);
+export const isUnused = (line: CountLine): boolean => line.isAsked === true && !isCounted(line);
 
 /** The lines after a change: each new quantity with what the books hold, and nothing unused beside the next product. */
 export function afterCounting(

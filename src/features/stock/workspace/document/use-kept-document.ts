@@ -3,11 +3,11 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { useIsInFront } from '@/components/data';
 import { type KeptKey, useAttempt } from '@/components/data/use-attempt';
-import { useStoreTimezone } from '@/components/dates';
-import { useBusinessToday } from '@/components/dates/use-business-today';
+import { useNow } from '@/components/dates/use-now';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useRouteText } from '@/components/stock/use-route-text';
+import { calendarYmd } from '@/lib/dates/calendar-date';
 import { type DraftLine, isFilled, lineCountLabel, NO_PLACE_REASON, type PostedBefore } from '@/lib/stock/workspace';
 import { subscribeToAppState } from '@/platform/app/app-state';
 import {
@@ -27,27 +27,26 @@ export interface KeptPlace {
   name?: string;
   /** The other end of a transfer. */
   toId?: string;
-  /** The outlet's day on which somebody last worked there. */
+  /** The working day on which somebody was last there. */
   day?: string;
   /** When a person chose it, in milliseconds. */
   chosenAt?: number;
 }
 
+/** A stocktake goes on over midnight. */
+const NIGHT_ENDS_MS = 4 * 60 * 60_000;
+
+const workdayAt = (ms: number) => calendarYmd(new Date(ms - NIGHT_ENDS_MS));
+
 /**
  * Whether a document stays at its own place while its page shows another one. What is typed keeps its place. A form that holds
- * nothing typed remembers it for that day, and gives way only to a place that a person has chosen on a page since.
+ * nothing typed remembers it for that day, and gives way to a place that was chosen on a page unless it was chosen in the form.
  */
-export function whichPlace(
-  own: Pick<KeptPlace, 'day' | 'chosenAt'> & { lines: number; hasText?: boolean },
-  page: Pick<KeptPlace, 'chosenAt'> & { isLeading?: boolean },
+export const staysAtItsPlace = (
+  own: Pick<KeptPlace, 'day' | 'chosenAt'> & { isTyped?: boolean },
+  page: Pick<KeptPlace, 'chosenAt'>,
   today: string,
-): 'own' | 'page' | 'ask' {
-  const isTyped = own.lines > 0 || own.hasText;
-  if (!isTyped && own.day !== today) return 'page';
-  if (page.isLeading && own.lines > 0) return 'ask';
-  const isFree = page.isLeading || !(isTyped || own.chosenAt);
-  return isFree && (page.chosenAt ?? 0) > (own.chosenAt ?? 0) ? 'page' : 'own';
-}
+): boolean => own.isTyped || (own.day === today && Boolean(own.chosenAt || !page.chosenAt));
 
 export interface KeptContent<Line = DraftLine, Posted = PostedBefore> extends Typed<Line> {
   place?: KeptPlace | null;
@@ -61,7 +60,8 @@ interface Options<Content> {
   /** The place that its page shows. */
   page: KeptPlace | null | undefined;
   hasText?(document: Content): boolean;
-  isFilled?(line: DraftLine): boolean;
+  /** Where another screen may have put a product into a line. */
+  isTyped?(line: DraftLine): boolean;
 }
 
 /**
@@ -70,7 +70,7 @@ interface Options<Content> {
  */
 export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(options: Options<Content>) {
   const { kind, begin, page } = options;
-  const today = useBusinessToday(useStoreTimezone(useAuthStore((auth) => auth.selectedStore?.id)));
+  const today = workdayAt(useNow(60_000));
   const name = useAuthStore(({ selectedStore, user }) =>
     kind && selectedStore && user ? keptDocumentName(kind, selectedStore.id, user.id) : null,
   );
@@ -88,20 +88,22 @@ export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(
     [],
   );
 
-  const filledIn = ({ lines }: Content) => lines.filter(options.isFilled ?? isFilled).length;
-  const inPlace = (content: Content): Content => {
-    const form = { ...content.place, lines: filledIn(content), hasText: options.hasText?.(content) };
-    const isOwn = content.place && whichPlace(form, { ...page }, today) === 'own';
+  const isTyped = (content: Content) =>
+    content.lines.some(options.isTyped ?? (({ productId }) => productId !== '')) || options.hasText?.(content);
+  const inPlace = (content: Content, day: string): Content => {
+    const form = { ...content.place, isTyped: isTyped(content) };
+    const isOwn = content.place && staysAtItsPlace(form, page ?? {}, day);
     const place = isOwn ? content.place : page && { id: page.id, name: page.name, toId: page.toId };
-    return { ...content, place: place && { ...place, day: today } };
+    return { ...content, place: place && { ...place, day } };
   };
-  const content = inPlace({ ...own, ...kept });
-  const filled = filledIn(content);
+  const content = inPlace({ ...own, ...kept }, today);
+  const filled = content.lines.filter(options.isTyped ?? isFilled).length;
   const stored = () => ({ ...own, ...(name && keptDocuments.getState()[name]) });
-  const now = () => inPlace(stored());
+  // Who wakes a device in the morning scans before the page has heard of the new day.
+  const now = () => inPlace(stored(), workdayAt(Date.now()));
   const change = (edit: (document: Content) => Partial<Content> | Partial<KeptContent>) => {
     if (name) keepDocument(name, { ...stored(), ...edit(now()) });
-    else setOwn((content) => ({ ...content, ...edit(inPlace(content)) }));
+    else setOwn((content) => ({ ...content, ...edit(inPlace(content, today)) }));
   };
   /** For what a person does: it belongs to the place that they see, and nothing changes under a save. */
   const edit: typeof change = (edit) => {
@@ -114,7 +116,9 @@ export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(
   };
   const attempt = useAttempt(keyIn({ now, change }));
   const choose = (ends: Partial<KeptPlace>, chosenAt = Date.now()) =>
-    edit(({ place }) => ({ place: { id: '', ...place, name: undefined, ...ends, day: today, chosenAt } }));
+    edit(({ place }) => ({
+      place: { id: '', ...place, name: undefined, ...ends, day: workdayAt(Date.now()), chosenAt },
+    }));
   return {
     ...saving,
     isLoading: kept === undefined,
@@ -126,25 +130,25 @@ export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(
     edit,
     choose,
     clear,
-    discard: async (what: string, lines = filled) => {
+    discard: async (what: string, lines = filled, left?: Partial<KeptContent>) => {
       const message = `What was typed on ${lineCountLabel(lines)} will be lost.`;
       const options = { confirmText: 'Discard', destructive: true };
-      if (await confirm(`Discard this ${what}?`, message, options)) clear({ place: now().place });
+      if (await confirm(`Discard this ${what}?`, message, options)) clear(left);
     },
     /** Another page leads to that place. False where the person goes on with what is typed for their own. */
     leadTo: async ({ id, name }: KeptPlace, [what, here, there]: Leading['words']): Promise<boolean> => {
       const { place } = now();
       if (place?.id === id) return true;
-      // Only a warehouse's page shows one that nobody chose.
-      const leading = { chosenAt: page?.chosenAt ?? Number.POSITIVE_INFINITY, isLeading: true };
-      const way = whichPlace({ ...place, lines: filled }, leading, today);
-      if (way === 'ask') {
+      if (filled > 0) {
         const message = `${here}, with ${lineCountLabel(filled)}. ${there} ${name} discards it.`;
         const options = { confirmText: 'Discard it', cancelText: 'Go on with it', destructive: true };
         if (!(await confirm(`A ${what} is in progress`, message, options))) return false;
         clear();
+      } else if (page?.id === id && page.chosenAt !== undefined && page.chosenAt <= (place?.chosenAt ?? 0)) {
+        // That page shows it all the time, and nobody has chosen it since.
+        return true;
       }
-      if (way !== 'own') choose({ id, name }, 0);
+      choose({ id, name }, 0);
       return true;
     },
     /** Its key is written first, so that it outlasts a crash. */
