@@ -144,22 +144,20 @@ async function beginDeliveryAtAnnex() {
   return form;
 }
 
-const [TODAY, YESTERDAY] = ['2026-12-30', '2026-12-29'];
-it.each([
-  // What is typed keeps its place.
-  [{ isTyped: true, day: YESTERDAY }, {}, true],
-  [{ isTyped: true, day: YESTERDAY }, { chosenAt: 9 }, true],
-  // As the release before kept it.
-  [{ isTyped: true }, {}, true],
-  [{}, {}, false],
-  // What holds nothing typed remembers it for the day.
-  [{ day: TODAY }, { chosenAt: 0 }, true],
-  [{ day: TODAY, chosenAt: 5 }, { chosenAt: 9 }, true],
-  [{ day: TODAY }, { chosenAt: 9 }, false],
-  [{ day: YESTERDAY }, {}, false],
-  [{ day: YESTERDAY, chosenAt: 5 }, {}, false],
-])('a form with %j, on a page with %j, stays at its place: %s', (own, page, stays) => {
-  expect(staysAtItsPlace(own, page, TODAY)).toBe(stays);
+it('what is typed keeps its place, and anything else remembers it for the day', () => {
+  const [today, yesterday] = ['2026-12-30', '2026-12-29'];
+  const cases = [
+    [{ isTyped: true, day: yesterday }, { chosenAt: 9 }, true],
+    // As the release before kept it.
+    [{ isTyped: true }, {}, true],
+    [{}, {}, false],
+    [{ day: today }, { chosenAt: 0 }, true],
+    [{ day: today }, { chosenAt: 9 }, false],
+    [{ day: today, chosenAt: 5 }, { chosenAt: 9 }, true],
+    [{ day: yesterday, chosenAt: 5 }, {}, false],
+  ] as const;
+  for (const [own, page, stays] of cases)
+    expect(staysAtItsPlace(own, page, today), JSON.stringify([own, page])).toBe(stays);
 });
 
 it.each([

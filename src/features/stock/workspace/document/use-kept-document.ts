@@ -117,7 +117,7 @@ export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(
   const attempt = useAttempt(keyIn({ now, change }));
   const choose = (ends: Partial<KeptPlace>, chosenAt = Date.now()) =>
     edit(({ place }) => ({
-      place: { id: '', ...place, name: undefined, ...ends, day: workdayAt(Date.now()), chosenAt },
+      place: { id: '', ...place, ...ends, day: workdayAt(Date.now()), chosenAt },
     }));
   return {
     ...saving,
