@@ -885,11 +885,6 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ['Sukuu milk: piece 55, cost 48, 12 in stock', 'Kanea television: piece 1300, cost 1150, 1 in stock'],
   ],
   [
-    '84-naira-without-headings.txt',
-    { currency: 'NGN' },
-    ['Eko flour: piece 52000', 'Eko sugar: piece 71500', 'Eko salt: piece 950'],
-  ],
-  [
     '85-crate-and-each.txt',
     { currency: 'NGN' },
     [
@@ -1236,11 +1231,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '135-commas-between-columns.txt',
     {},
     [
-      'What is “Column 2”?',
-      'What is “Column 3”?',
-      'Cement 50kg: piece 98, 320 in stock',
-      'Iron rod 12mm: piece 88, 150 in stock',
-      'Roofing sheets: piece 1050, 120 in stock',
+      'Commas stand between the columns of this list and inside its amounts, so “1,250” may be one amount or two. Copy the list from a spreadsheet, or put tabs between its columns.',
     ],
   ],
   [
@@ -1472,17 +1463,6 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ],
   ],
   [
-    '156-address-above-amounts.txt',
-    { columns: { 'Column 2': 'The price: 98', 'Column 3': 'What is in stock' } },
-    [
-      'What is “Column 2”?',
-      'What is “Column 3”?',
-      'Cement: piece 98, 320 in stock',
-      'Iron rod: piece 88, 150 in stock',
-      'Left out: P.O. Box 123 Accra',
-    ],
-  ],
-  [
     '157-prix-par-boite.txt',
     { currency: 'XOF' },
     ['Lait concentré: box 525', 'Huile 1L: bottle 1525', 'Savon: piece 425'],
@@ -1521,18 +1501,6 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'What is “Ctn qty”?',
       'Nido 900g: carton of 12 1294, piece 112, 120 in stock',
       'Milo 400g: carton of 24 1103, piece 52.5, 504 in stock',
-    ],
-  ],
-  [
-    '161-thousands-and-no-stock.txt',
-    { columns: { 'Column 2': 'What you sell at', 'Column 3': 'What is in stock' } },
-    [
-      'What is “Column 2”?',
-      'What is “Column 3”?',
-      'Omo: piece 372, 29 in stock',
-      'Milo waits: This line doesn’t fit the headings: “Milo,1,036.00”. Type its price, and what else it says.',
-      'Nido: piece 1321, 4 in stock',
-      'Matches: piece 46.5, 60 in stock',
     ],
   ],
   [

@@ -23,8 +23,6 @@ export interface ColumnChoice {
   field: ColumnField;
   /** The price beside it is that of one item, then. */
   isOfPack?: true;
-  /** The commas in its amounts part thousands, not columns. */
-  isJoined?: true;
 }
 
 export interface BulkCsvColumn {
@@ -140,17 +138,12 @@ const isPrice = ({ field }: BulkCsvColumn) => field === 'price' || field === 'un
 
 /** Without headings only its place tells what a column holds. Amounts are rather stock than codes, or than costs above the price. */
 function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
-  const { headerless, either } = list.layout;
-  if (!headerless) return undefined;
+  if (!list.layout.headerless) return undefined;
   // "10 pcs" and "1" may stand in one column.
   const isGuessed = (one: BulkCsvColumn) => one.field !== 'name' && holdsAmounts(list, one, one.field !== 'packaging');
   // Amounts that stand alone are the price, where they are read so.
   const isAlone = list.columns.filter(isGuessed).length < 2;
   if (!isGuessed(column) || (isAlone && column.field === 'price')) return undefined;
-  // It need not be the one that is proposed as the price: in "Milo,x24,1,150" that is none.
-  const isCut =
-    either !== undefined &&
-    list.products.some((cells) => `${cells[column.index]},${cells[column.index + 1]}`.includes(either));
   const priceAt = list.columns.find(({ field }) => field === 'price')?.index ?? -1;
   const isCost = ({ [column.index]: cost = '', [priceAt]: price = '' }: readonly string[]) =>
     (parseNumericCell(cost) ?? 0) <= (parseNumericCell(price) ?? 0);
@@ -158,13 +151,7 @@ function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
   const isStock = !has(list, 'quantity') && (isNoCost || column.field === 'sku');
   return {
     field: isStock ? 'quantity' : column.field,
-    choices: [
-      isCut ? { ...SOLD, label: `The price: ${either.replace(/,.*/, '')}` } : SOLD,
-      ...(isCut ? [{ ...SOLD, label: `The price: ${either}`, isJoined: true } as const] : []),
-      PAID,
-      IN_STOCK,
-      PACKED,
-    ],
+    choices: [SOLD, PAID, IN_STOCK, PACKED],
   };
 }
 

@@ -250,27 +250,15 @@ test('beside “Rate”, “S.Price” is what the shop asks', () => {
   expect(columns.map(({ field }) => field)).toEqual(['name', 'uom', 'quantity', 'skip', 'price']);
 });
 
-test('“1,150” behind a pack may be the whole price, and can be answered so', () => {
-  const list = 'Adom shop, Accra\nMilo,x24,1,150\nOmo,x24,1,320';
-  const joined = sniffBulkProductsCsv(list).columns.flatMap(({ index, choices = [] }) =>
-    choices.filter(({ isJoined }) => isJoined).map(({ label }) => [index, label]),
-  );
-  expect(joined).toEqual([[2, 'The price: 1,150']]);
-});
-
-test('a price of “1,050” leaves the others alone in a list without headings whose lines all reach its last column', () => {
-  const { rows } = read('TV,850,1,050\nIron,90,120\nBulb,9,14');
-  expect(rows.map(({ unread }) => unread)).toEqual([undefined, undefined, undefined]);
-});
-
-test('prices in naira keep their thousands in a list without headings', () => {
-  const { rows } = read('Fridge,250,000\nFan,25,000\nTV,1,320,000');
-  expect(rows.map(({ price }) => price)).toEqual(['250000', '25000', '1320000']);
-});
-
-test('“1,906” behind a blank waits in a list without headings that ends early there, in place of coming in at 1', () => {
-  const { rows } = read('Hisense TV 43, 4,057, 70\nSamsung A15, 1,906');
-  expect(rows.map(({ price }) => price)).toEqual(['4057', '']);
+test.each([
+  ['Fridge,250,000\nFan,25,000\nTV,1,320,000', true],
+  ['TV,850,1,050\nIron,90,120\nBulb,9,14', true],
+  ['Adom shop, Accra\nMilo,x24,1,150\nOmo,x24,1,320', true],
+  ['Hisense TV 43, 4,057, 70\nSamsung A15, 1,906', true],
+  ['Iron,90,120\nBulb,9,14', false],
+  ['Fan,"1,250"\nTV,"1,050"', false],
+])('without headings, commas between columns and inside amounts are asked about: %j', (list, isAsked) => {
+  expect(Boolean(sniffBulkProductsCsv(list).error?.startsWith('Commas stand'))).toBe(isAsked);
 });
 
 test('“Stock price” may be what was paid, and isn’t proposed as what is in stock', () => {

@@ -13,6 +13,7 @@ import {
   dataLines,
   fieldForColumn,
   type HeaderMode,
+  hasCommasInAmounts,
   isPlainText,
   layoutForMapping,
   otherHeadings,
@@ -96,6 +97,8 @@ const SAMPLE_LINES = 3;
 const NO_COLUMNS = 'Could not find any columns. Try the CSV template.';
 const PLAIN_TEXT =
   'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.';
+const COMMAS_IN_AMOUNTS =
+  'Commas stand between the columns of this list and inside its amounts, so “1,250” may be one amount or two. Copy the list from a spreadsheet, or put tabs between its columns.';
 const twoLists = (headings: string) =>
   `These are two lists: one has the headings “${headings.replace(/[\t;|,]+/g, ' ').trim()}”. Copy each with its headings, and paste them one after the other.`;
 const NO_NAME_COLUMN = 'CSV must include a name column (and a price column if you can). Try our CSV template.';
@@ -173,6 +176,7 @@ export function parseBulkProductsCsv(text: string): BulkParseResult {
   if (error) return { rows: [], errors: [error] };
   const layout = resolveLayout(rawLines);
   if (!layout) return { rows: [], errors: [NO_NAME_COLUMN] };
+  if (hasCommasInAmounts(dataLines(rawLines, layout), layout)) return { rows: [], errors: [COMMAS_IN_AMOUNTS] };
   const reader = newReader(layout, dataLines(rawLines, layout));
   return finished(readListLines(reader, reader.lines), reader);
 }
@@ -270,6 +274,7 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
   if (!layout) return refused(NO_COLUMNS);
   const { delimiter, headerless } = layout;
   if ((headerless || layout.positions.name < 0) && isPlainText(rawLines, layout)) return refused(PLAIN_TEXT);
+  if (hasCommasInAmounts(dataLines(rawLines, layout), layout)) return refused(COMMAS_IN_AMOUNTS);
   const other = options.headerMode ? undefined : otherHeadings(rawLines, layout);
   if (other) return refused(twoLists(other));
   const lines = dataLines(rawLines, layout);

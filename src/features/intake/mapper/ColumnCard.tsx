@@ -67,12 +67,7 @@ export function ColumnCard({
         {isOpen && column.choices ? (
           <RadioRows label={column.header}>
             {[...column.choices, LEAVE_OUT].map(({ label, ...choice }) => (
-              <RadioRow
-                key={label}
-                label={label}
-                checked={choice.field === field && !choice.isJoined}
-                onPress={() => onChange(choice)}
-              />
+              <RadioRow key={label} label={label} checked={choice.field === field} onPress={() => onChange(choice)} />
             ))}
           </RadioRows>
         ) : (

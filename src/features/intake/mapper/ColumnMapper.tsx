@@ -9,7 +9,7 @@ import { formatStoreDate } from '@/lib/dates/store-instant';
 import { type BulkCsvColumn, type ColumnChoice, withChoice } from '@/lib/intake/columns';
 import type { IntakeImportOptions } from '@/lib/intake/landing';
 import { DRAFT_FULL_MESSAGE, leftOutTexts, roomInDraft, uploadAddLabel } from '@/lib/intake/landing';
-import { type HeaderMode, withoutGroups } from '@/lib/intake/layout';
+import type { HeaderMode } from '@/lib/intake/layout';
 import { planDraftMerge } from '@/lib/intake/merge';
 import { type BulkCsvAnalysis, bulkMappingIssues, openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
 import { mapperFieldsForProfile, resolveEffectiveProfile } from '@/lib/intake/profile';
@@ -66,14 +66,13 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
     if (!workbench.store.getState().pending) onAdded?.();
   };
 
-  const readAnew = (text: string, headerMode: HeaderMode | undefined) => {
-    const sniff = sniffBulkProductsCsv(text, { headerMode });
-    if (!sniff.error) change({ text, headerMode, sniff, fields: sniff.columns.map(({ field }) => field), settled: [] });
+  const readAnew = (headerMode: HeaderMode) => {
+    const sniff = sniffBulkProductsCsv(selection.text, { headerMode });
+    workbench.store.setState({ error: sniff.error ?? '' });
+    if (!sniff.error) change({ headerMode, sniff, fields: sniff.columns.map(({ field }) => field), settled: [] });
   };
-  const choose = (at: number, choice: Omit<ColumnChoice, 'label'>) => {
-    if (choice.isJoined) return readAnew(withoutGroups(selection.text), selection.headerMode);
+  const choose = (at: number, choice: Omit<ColumnChoice, 'label'>) =>
     change({ fields: withChoice(fields, sniff.columns, at, choice), settled: [...settled, at] });
-  };
   const cardOf = (column: BulkCsvColumn) => (
     <ColumnCard
       key={column.index}
@@ -128,7 +127,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
         <CheckRow
           label="The first line holds headings"
           checked={selection.headerMode ? selection.headerMode === 'present' : !sniff.headerless}
-          onChange={(hasHeadings) => readAnew(selection.text, hasHeadings ? 'present' : 'absent')}
+          onChange={(hasHeadings) => readAnew(hasHeadings ? 'present' : 'absent')}
         />
         {sniff.columns.filter((column) => !open.includes(column)).map(cardOf)}
         {hasMore ? <CheckRow label="Offer pack columns too" checked={showMore} onChange={setShowMore} /> : null}
