@@ -48,6 +48,11 @@ test('two packs of one name are told apart', () => {
   expect([styled.map(({ name }) => name), collisions]).toEqual([['Sugar 1kg', 'Sugar 1kg (Bag of 10)'], 1]);
 });
 
+test('two sizes that come by the dozen keep them in their names', () => {
+  const rows = [row('Cola 500ml (12)', '12 pcs'), row('Cola 1.5L (12)', '12 pcs')];
+  expect(applyNameStyleToRows(rows, 'unit-size').rows.map(({ name }) => name)).toEqual(['Cola 500ml', 'Cola 1.5L']);
+});
+
 test('suggests a name only where it would change, and knows a saved style', () => {
   expect(suggestNameForStyle('Orange Juice 1L (12x1L)', 'size')).toBe('Orange Juice 1L');
   expect(suggestNameForStyle('Orange Juice 1L', 'size')).toBeNull();

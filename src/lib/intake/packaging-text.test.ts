@@ -60,6 +60,7 @@ test.each([
   ['Soap powder 30g 12x10', '12x10', 'Soap powder 30g'],
   ['Malt ctn/24', 'ctn/24', 'Malt'],
   ['Cocoa (1 x 48)', '48 PIECES', 'Cocoa'],
+  ['Cola 500ml (12)', '12 PIECES', 'Cola 500ml'],
   ['Rice 1/2 kg', 'nothing', 'Rice 1/2 kg'],
   ['Rice bag of 5 kg', 'one of 5kg', 'Rice bag of'],
   ['Kettle 1pc', 'nothing', 'Kettle 1pc'],
