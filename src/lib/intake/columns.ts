@@ -135,6 +135,7 @@ function holdsAmounts(list: List, column: BulkCsvColumn, withUnits = false): boo
 const headingOf = ({ layout }: List, { index, header }: BulkCsvColumn) =>
   layout.headers[index] || normalizeHeader(header);
 const isPrice = ({ field }: BulkCsvColumn) => field === 'price' || field === 'unit_price';
+const saysAsked = ({ header }: BulkCsvColumn) => ASKED.test(normalizeHeader(header)) && !isBeforeTax(header);
 
 /** Without headings only its place tells what a column holds. Amounts are rather stock than codes, or than costs above the price. */
 function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
@@ -155,6 +156,10 @@ function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
   };
 }
 
+const priceOf = (unit: string): ColumnChoice => ({
+  label: `The price of one ${unit}`,
+  ...(isPackagingWrapperUnit(unit) ? { field: 'price', isOfPack: true } : { field: 'unit_price' }),
+});
 const inStock = (unit: string) => `${capitalised(pluralUnit(unit).toLowerCase())} in stock`;
 
 /** "Carton qty", and "24" below "Packing". */
@@ -168,7 +173,9 @@ function packOrStock(list: List, column: BulkCsvColumn): Doubt | undefined {
   }
   const isBare = field === 'packaging' && !countsPack(header) && readHeading(header)?.field !== 'packaging';
   if (!isBare || !cellsOf(list, column).some((cell) => /^\d+$/.test(cell) && cell !== '1')) return undefined;
-  return { field, choices: [packed, SIZE] };
+  // "Pack" alone may head prices, as "Carton" does.
+  const pack = countNounName(normalizeHeader(header))?.toLowerCase();
+  return { field, choices: [packed, ...(pack ? [priceOf(pack)] : []), SIZE] };
 }
 
 /** "400g" below "Qty", and "Weight" beside the price of a box and that of a kilogram. */
@@ -215,7 +222,7 @@ function unitAlone(list: List, column: BulkCsvColumn): Doubt | undefined {
   return {
     field: has(list, likely) ? 'skip' : likely,
     choices: [
-      { label: `The price of one ${unit}`, field: price, ...(isPack && { isOfPack: true }) },
+      priceOf(unit),
       { label: inStock(unit), field: stock },
       ...(isPack && !has(list, 'packaging') ? [{ ...PACKED, label: `How many are in one ${unit}` }] : []),
     ],
@@ -224,7 +231,6 @@ function unitAlone(list: List, column: BulkCsvColumn): Doubt | undefined {
 
 /** The price of an invoice, of a supplier, and one before tax may be what the shop pays. */
 function soldOrPaid(list: List, column: BulkCsvColumn): Doubt | undefined {
-  const saysAsked = ({ header }: BulkCsvColumn) => ASKED.test(normalizeHeader(header)) && !isBeforeTax(header);
   if (!isPrice(column) || list.layout.headerless || saysAsked(column)) return undefined;
   const hasCost = has(list, 'cost', 'unit_cost');
   const isInvoiced = !hasCost && has(list, 'quantity') && list.columns.some((one) => SUM.test(headingOf(list, one)));
@@ -260,10 +266,12 @@ function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
   const [hasPrice, hasCost] = [has(list, 'price', 'unit_price'), has(list, 'cost', 'unit_cost')];
   // "Carton" beside it may turn out to be no price.
   const isSure = (field: ColumnField) => list.columns.some((one) => one.field === field && !one.isOpen);
+  // Beside "Retail price" that of one is also what traders pay for it.
+  const isForTraders = !saysAsked(column) && list.columns.some((one) => one.field === 'price' && saysAsked(one));
   const choices: ColumnChoice[] = [
     ...(isMoney && !hasPrice ? [SOLD] : []),
     ...(isMoney && hasPrice && !(isSure('price') && isSure('unit_price')) ? [OF_PACK] : []),
-    ...(isMoney && has(list, 'price') && !has(list, 'unit_price') ? [OF_ONE] : []),
+    ...(isMoney && has(list, 'price') && !has(list, 'unit_price') && !isForTraders ? [OF_ONE] : []),
     ...(isMoney && !hasCost ? [PAID] : []),
     ...(isStock && !has(list, 'quantity', 'unit_quantity') ? [IN_STOCK] : []),
   ];

@@ -261,6 +261,27 @@ test.each([
   expect(Boolean(sniffBulkProductsCsv(list).error?.startsWith('Commas stand'))).toBe(isAsked);
 });
 
+test.each(['Wholesale Price', 'Old Price', 'Min Price'])(
+  'bread sells at its retail price, whatever a shop may truly say of “%s”',
+  (heading) => {
+    const text = `Bread,${heading},Retail Price\nSugar bread,8,10`;
+    const { columns } = sniffBulkProductsCsv(text);
+    const proposed = columns.map(({ field }) => field);
+    // It is neither a whole pack's price nor what the shop paid.
+    const answers = columns[1]?.choices?.filter(({ label }) => !/pack|paid/i.test(label)) ?? [];
+    for (const fields of [proposed, ...answers.map((answer) => withChoice(proposed, columns, 1, answer))])
+      expect(parseBulkProductsWithMapping(text, fields).rows).toMatchObject([{ price: '10' }]);
+  },
+);
+
+test('“Pack” beside “Piece” may head the prices of packs, as “Carton” may', () => {
+  const { columns } = sniffBulkProductsCsv('Item,Pack,Piece\nMalt,240,11');
+  const answer = columns[1]?.choices?.find(({ label }) => label === 'The price of one pack');
+  if (!answer) throw new Error('not offered');
+  const fields = withChoice(['name', 'packaging', 'unit_price'], columns, 1, answer);
+  expect(fields).toEqual(['name', 'price', 'unit_price']);
+});
+
 test('“Stock price” may be what was paid, and isn’t proposed as what is in stock', () => {
   const open = sniffBulkProductsCsv('Item;Stock price;Cash price\nBlender;399;469\nFan;333;392').columns[1];
   expect(open).toMatchObject({ field: 'skip', isOpen: true });
