@@ -19,7 +19,7 @@ import {
   unitHint,
 } from './packaging-text';
 import { clearNeedsSellingUnitWhenNamed } from './profile';
-import { type BulkProductRow, namesNoUnit } from './row';
+import { type BulkProductRow, isByThePiece, namesNoUnit } from './row';
 import { rowPackaging } from './row-packaging';
 import { type PackagingOptions, packagingRowProblem } from './row-problems';
 import { hasPacksInStock, repacked } from './said';
@@ -77,7 +77,7 @@ export function applyRowUnits(row: BulkProductRow, options?: PackagingOptions): 
 export const isWeighedBy = (row: BulkProductRow): boolean =>
   !row.publishedProductId &&
   !row.packaging?.uncounted &&
-  Boolean(row.packaging?.isWeighed || row.packaging?.needsSellingUnit || namesNoUnit(row));
+  Boolean(row.packaging?.isWeighed || row.packaging?.needsSellingUnit || (namesNoUnit(row) && !isByThePiece(row)));
 
 /** The row with that answer, which doesn't make it the merchant's own. */
 export const weighedIn = (row: BulkProductRow, unit: string): BulkProductRow =>
