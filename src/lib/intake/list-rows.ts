@@ -15,7 +15,7 @@ import {
   wrapperRank,
 } from './packaging-text';
 import { type ProfileChoice, soldBy } from './profile';
-import { resolveRowPackaging } from './resolve-packaging';
+import { isPackOfItems, resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, ownCurrency } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
 import { asRead, asUncounted, type Said, type SaidAmounts } from './said';
@@ -133,8 +133,9 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   };
   const uom = cells('uom');
   const isPackInUnit = /\d/.test(uom);
-  // "1 ctn x 24" names the pack and what it holds, "1 x 24" only the latter, as "24" does below "Unit".
-  const namesPack = (isPackInUnit && /[a-z]/i.test(uom)) || /^1\s*[a-z]{2}/i.test(cells('packaging'));
+  // "1 ctn x 24" names the pack and what it holds, "1 x 24" only the latter, as "24" does below "Unit". "1kg x 24" is a size.
+  const [, counted = ''] = /^1\s*([a-z]{2,})/i.exec(cells('packaging')) ?? [];
+  const namesPack = (isPackInUnit && /[a-z]/i.test(uom)) || countNounName(counted) !== undefined;
   // What "TIN 24/CTN" means nobody knows yet.
   const isOpen = isPackInUnit && /[a-z]/i.test(uom) && !readPackagingText(uom).candidates.length;
   const ofLine = isOpen ? '' : namesPack ? 'outer' : uom;
@@ -162,7 +163,7 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
     return isPackInUnit || (isPackagingWrapperUnit(uom) && !isKnown) ? '' : uom;
   };
   const quantity = options.ignoreQuantity ? '' : cells('quantity');
-  const [, counted = '', unit = '', besides = '', further = ''] = COUNTED.exec(quantity) ?? [];
+  const [, count = '', unit = '', besides = '', further = ''] = COUNTED.exec(quantity) ?? [];
   const isOwn = unit !== '' && countedUnitName(unit) === countedUnitName(uom);
   const isCounted = isOwn || countNounName(unit) !== undefined || isPackagingMeasureUnit(unit);
   const isDozens = countNounName(unit) === 'Dozen';
@@ -174,8 +175,8 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
     unitPrice: price && unitPrice,
     cost,
     stock: isDozens
-      ? plainNumber(12 * Number(counted))
-      : amountText(isCounted ? counted : quantity, options.currency, hasThousandths),
+      ? plainNumber(12 * Number(count))
+      : amountText(isCounted ? count : quantity, options.currency, hasThousandths),
     loose: options.ignoreQuantity ? '' : (isCounted && besides) || amountText(cells('unit_quantity')),
     unit: unitOf('price'),
     hasItems: positions.unit_price >= 0,
@@ -373,7 +374,14 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     };
     return withOpenCount(single, said, amounts, cells('packaging') === '1');
   }
-  const told = asRead(packed, said);
+  // "BOX, 100" has a price for the box, or for one of a hundred.
+  const isEither =
+    packaging &&
+    !reader.packHeaded &&
+    isPackOfItems(uom) &&
+    isSameUnit(rowPackaging(packed).levels[0]?.name ?? '', uom);
+  const open = (list: Said[]) => list.map((one) => (isEither && isSameUnit(one.of, uom) ? { ...one, of: '' } : one));
+  const told = asRead(packed, { price: open(said.price), cost: open(said.cost), stock: open(said.stock) });
   for (const unit of unnamedUnits(told)) reader.unnamed[unit] ??= told;
   const answered = withAmountUnits(told, options, undefined, reader.unnamed);
   for (const unit of unnamedUnits(answered)) reader.unnamed[unit] ??= answered;

@@ -19,6 +19,7 @@ import {
   formatSize,
   isOutermostUnit,
   isPackagingWrapperUnit,
+  isSameUnit,
   type PackagingTextOptions,
   type PackagingTextReading,
   readNamePackaging,
@@ -51,6 +52,9 @@ interface PackagingReadingCandidate {
   plan: PackagingPlan;
 }
 
+/** "Box, 100" holds a hundred, though its price may be that of one. A packet may as well be what a carton holds. */
+export const isPackOfItems = (unit: string): boolean => ['Box', 'Pack', 'Bag', 'Strip'].includes(unitName(unit));
+
 const MOST_ALTERNATIVES = 2;
 
 /** Medicines come as strips in a box. */
@@ -63,7 +67,11 @@ function pillIn(name: string, unit = ''): string | undefined {
 
 const inStrips = (draft: PackagingDraft): PackagingDraft =>
   parsePackaging(draft).levels.length === 3
-    ? { ...draft, suggestedNames: { [levelKey(1)]: 'Strip', ...draft.suggestedNames } }
+    ? {
+        ...draft,
+        outerUnit: draft.outerUnit === 'Strip' ? 'Box' : draft.outerUnit,
+        suggestedNames: { [levelKey(1)]: 'Strip', ...draft.suggestedNames },
+      }
     : draft;
 
 const candidatesOf = (
@@ -126,14 +134,14 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   const hint = unitHint(clues.uom);
   // A list that counts in cartons names the pack, not what is in it. A packet may be either.
   const pill = pillIn(clues.name, hint) ?? (clues.hasStrips ? 'Tablet' : undefined);
+  // "100 bags" beside "Bag" are in a carton.
+  const [counted = ''] = /[a-z]+\s*$/i.exec(cell) ?? [];
+  const isPack = hint !== undefined && isPackOfItems(hint) && !isSameUnit(counted, hint);
   const options = {
-    unit:
-      hint && !isPackagingWrapperUnit(hint) && !(pill && /^strips?$/i.test(hint))
-        ? hint
-        : (pill ?? unitName(clues.item ?? 'Piece')),
+    unit: hint && !isPackagingWrapperUnit(hint) && !isPack ? hint : (pill ?? unitName(clues.item ?? 'Piece')),
     ...(hint && isOutermostUnit(hint)
       ? { outerUnit: hint }
-      : (clues.pack || pill) && { outerUnit: clues.pack || 'Box' }),
+      : (clues.pack || isPack || pill) && { outerUnit: clues.pack || (isPack && unitName(hint)) || 'Box' }),
   };
   const evidence =
     cell || unitPrice ? { evidence: { ...(cell && { cell }), ...(unitPrice && { unitPrice }) } } : undefined;
