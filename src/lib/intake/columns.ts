@@ -214,7 +214,9 @@ function amountsForUnits(list: List, column: BulkCsvColumn): Doubt | undefined {
 function unitAlone(list: List, column: BulkCsvColumn): Doubt | undefined {
   const word = normalizeHeader(column.header).replace(/^(?:per|par)_/, '');
   const unit = (countNounName(word) ?? (word === 'each' ? 'Piece' : undefined))?.toLowerCase();
-  if (column.field !== 'skip' || !unit || !holdsAmounts(list, column, true)) return undefined;
+  // "240.50" below "Pack" counts nothing.
+  const isMoney = column.field === 'packaging' && cellsOf(list, column).some((cell) => /\d[.,]\d\d$/.test(cell));
+  if ((column.field !== 'skip' && !isMoney) || !unit || !holdsAmounts(list, column, true)) return undefined;
   const isPack = isPackagingWrapperUnit(unit);
   const price = isPack ? 'price' : 'unit_price';
   const stock = isPack || !has(list, 'quantity') ? 'quantity' : 'unit_quantity';

@@ -135,7 +135,7 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   const isPackInUnit = /\d/.test(uom);
   // "1 ctn x 24" names the pack and what it holds, "1 x 24" only the latter, as "24" does below "Unit". "1kg x 24" is a size.
   const [, counted = ''] = /^1\s*([a-z]{2,})/i.exec(cells('packaging')) ?? [];
-  const namesPack = (isPackInUnit && /[a-z]/i.test(uom)) || countNounName(counted) !== undefined;
+  const namesPack = (isPackInUnit && /[a-z]/i.test(uom)) || (counted !== '' && !isPackagingMeasureUnit(counted));
   // What "TIN 24/CTN" means nobody knows yet.
   const isOpen = isPackInUnit && /[a-z]/i.test(uom) && !readPackagingText(uom).candidates.length;
   const ofLine = isOpen ? '' : namesPack ? 'outer' : uom;

@@ -274,12 +274,13 @@ test.each(['Wholesale Price', 'Old Price', 'Min Price'])(
   },
 );
 
-test('“Pack” beside “Piece” may head the prices of packs, as “Carton” may', () => {
-  const { columns } = sniffBulkProductsCsv('Item,Pack,Piece\nMalt,240,11');
+test.each(['240,11', '240.50,11.25'])('“Pack” beside “Piece” may head prices, as “Carton” may: %s', (prices) => {
+  const text = `Item,Pack,Piece\nMalt,${prices}`;
+  const { columns } = sniffBulkProductsCsv(text);
   const answer = columns[1]?.choices?.find(({ label }) => label === 'The price of one pack');
   if (!answer) throw new Error('not offered');
-  const fields = withChoice(['name', 'packaging', 'unit_price'], columns, 1, answer);
-  expect(fields).toEqual(['name', 'price', 'unit_price']);
+  const fields = columns.map(({ field }) => field);
+  expect(withChoice(fields, columns, 1, answer)).toEqual(['name', 'price', 'unit_price']);
 });
 
 test('“Stock price” may be what was paid, and isn’t proposed as what is in stock', () => {
