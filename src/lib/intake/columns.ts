@@ -214,8 +214,8 @@ function amountsForUnits(list: List, column: BulkCsvColumn): Doubt | undefined {
 function unitAlone(list: List, column: BulkCsvColumn): Doubt | undefined {
   const word = normalizeHeader(column.header).replace(/^(?:per|par)_/, '');
   const unit = (countNounName(word) ?? (word === 'each' ? 'Piece' : undefined))?.toLowerCase();
-  // "240.50" below "Pack" counts nothing.
-  const isMoney = column.field === 'packaging' && cellsOf(list, column).some((cell) => /\d[.,]\d\d$/.test(cell));
+  // "240.50" and "9,600" below "Pack" count nothing. "1.25" may be litres.
+  const isMoney = column.field === 'packaging' && cellsOf(list, column).some((cell) => /\d[.,\s]\d{2,3}$/.test(cell));
   if ((column.field !== 'skip' && !isMoney) || !unit || !holdsAmounts(list, column, true)) return undefined;
   const isPack = isPackagingWrapperUnit(unit);
   const price = isPack ? 'price' : 'unit_price';
@@ -227,6 +227,7 @@ function unitAlone(list: List, column: BulkCsvColumn): Doubt | undefined {
       priceOf(unit),
       { label: inStock(unit), field: stock },
       ...(isPack && !has(list, 'packaging') ? [{ ...PACKED, label: `How many are in one ${unit}` }] : []),
+      ...(isMoney ? [SIZE] : []),
     ],
   };
 }

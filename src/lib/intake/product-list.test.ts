@@ -274,14 +274,17 @@ test.each(['Wholesale Price', 'Old Price', 'Min Price'])(
   },
 );
 
-test.each(['240,11', '240.50,11.25'])('“Pack” beside “Piece” may head prices, as “Carton” may: %s', (prices) => {
-  const text = `Item,Pack,Piece\nMalt,${prices}`;
-  const { columns } = sniffBulkProductsCsv(text);
-  const answer = columns[1]?.choices?.find(({ label }) => label === 'The price of one pack');
-  if (!answer) throw new Error('not offered');
-  const fields = columns.map(({ field }) => field);
-  expect(withChoice(fields, columns, 1, answer)).toEqual(['name', 'price', 'unit_price']);
-});
+test.each(['240,11', '240.50,11.25', '"2,400",110'])(
+  '“Pack” beside “Piece” may head prices, as “Carton” may: %s',
+  (prices) => {
+    const text = `Item,Pack,Piece\nMalt,${prices}`;
+    const { columns } = sniffBulkProductsCsv(text);
+    const answer = columns[1]?.choices?.find(({ label }) => label === 'The price of one pack');
+    if (!answer) throw new Error('not offered');
+    const fields = columns.map(({ field }) => field);
+    expect(withChoice(fields, columns, 1, answer)).toEqual(['name', 'price', 'unit_price']);
+  },
+);
 
 test('“Stock price” may be what was paid, and isn’t proposed as what is in stock', () => {
   const open = sniffBulkProductsCsv('Item;Stock price;Cash price\nBlender;399;469\nFan;333;392').columns[1];
