@@ -1231,7 +1231,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '135-commas-between-columns.txt',
     {},
     [
-      'Commas stand between the columns of this list and inside its amounts, so “1,250” may be one amount or two. Copy the list from a spreadsheet, or put tabs between its columns.',
+      'Commas stand between the columns of this list and inside its amounts, so “1,250” may be one amount or two. Write headings above it, like “Name, Price, Stock”, or copy it from a spreadsheet.',
     ],
   ],
   [

@@ -482,6 +482,13 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
   });
 }
 
+/** Beside what is sold by the kg "pcs" is meant. Where a till writes it of everything, beef may be weighed all the same. */
+export function withPiecesMeant(rows: BulkProductRow[]): BulkProductRow[] {
+  if (!rows.some(({ uom }) => isPackagingMeasureUnit(uom))) return rows;
+  const isMeant = ({ said }: BulkProductRow) => said?.price.some(({ of }) => countNounName(of) === 'Piece');
+  return rows.map((row) => (isMeant(row) ? { ...row, byThePiece: true } : row));
+}
+
 /** "Cooking oil" of 1L and of 5L would be two products of one name. */
 export function tellSizesApart(rows: BulkProductRow[]): BulkProductRow[] {
   const sizes = new Map<string, Set<string>>();

@@ -1,7 +1,7 @@
 import { BULK_IMPORT_FIELDS, type ColumnField, type ImportField } from './headings';
 import { type BulkRowPackaging, extractPackagingFromName, parsePackaging } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';
-import { type BulkProductRow, isByThePiece, isDefaultUom } from './row';
+import { type BulkProductRow, isDefaultUom } from './row';
 import { inferNamePackaging, rowPackaging } from './row-packaging';
 import type { IntakeProfile } from './row-problems';
 import { repacked } from './said';
@@ -85,8 +85,8 @@ export function inferWeighedSizeFromName(name: string): string | null {
   return amount && unit ? `${amount}${unit}`.toLowerCase() : null;
 }
 
-export const explicitWeighedSellingUnit = (row: BulkProductRow): string | null =>
-  row.uom.trim() && (!isDefaultUom(row.uom) || isByThePiece(row)) ? unitName(row.uom) : null;
+export const explicitWeighedSellingUnit = ({ uom, byThePiece }: BulkProductRow): string | null =>
+  uom.trim() && (!isDefaultUom(uom) || byThePiece) ? unitName(uom) : null;
 
 export function clearNeedsSellingUnitWhenNamed(packaging: BulkRowPackaging): BulkRowPackaging {
   const { needsSellingUnit, ...named } = packaging;

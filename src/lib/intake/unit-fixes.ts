@@ -19,10 +19,10 @@ import {
   unitHint,
 } from './packaging-text';
 import { clearNeedsSellingUnitWhenNamed } from './profile';
-import { type BulkProductRow, isByThePiece, namesNoUnit } from './row';
+import { type BulkProductRow, namesNoUnit } from './row';
 import { rowPackaging } from './row-packaging';
 import { type PackagingOptions, packagingRowProblem } from './row-problems';
-import { hasPacksInStock, repacked } from './said';
+import { hasPacksInStock, repacked, withoutPieces } from './said';
 import { unitName } from './unit-words';
 
 // The ways to settle a row's units.
@@ -77,11 +77,14 @@ export function applyRowUnits(row: BulkProductRow, options?: PackagingOptions): 
 export const isWeighedBy = (row: BulkProductRow): boolean =>
   !row.publishedProductId &&
   !row.packaging?.uncounted &&
-  Boolean(row.packaging?.isWeighed || row.packaging?.needsSellingUnit || (namesNoUnit(row) && !isByThePiece(row)));
+  Boolean(row.packaging?.isWeighed || row.packaging?.needsSellingUnit || (namesNoUnit(row) && !row.byThePiece));
 
 /** The row with that answer, which doesn't make it the merchant's own. */
 export const weighedIn = (row: BulkProductRow, unit: string): BulkProductRow =>
-  repacked({ ...row, uom: unit }, packagingWith(row, { text: '', singleUnit: unit, confirmed: true, isWeighed: true }));
+  repacked(
+    { ...withoutPieces(row), uom: unit },
+    packagingWith(row, { text: '', singleUnit: unit, confirmed: true, isWeighed: true }),
+  );
 
 /** For a weighed product whose list doesn't say by what it is sold. */
 export function withSellingUnit(row: BulkProductRow, unit: string): BulkProductRow {
