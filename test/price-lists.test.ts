@@ -1542,6 +1542,37 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Beef: kg 80, 3.5 in stock',
     ],
   ],
+  [
+    '165-packs-in-cartons.csv',
+    { answers: { priceUnit: 'each' } },
+    [
+      'What is “Carton size”?',
+      'Noodles: is 3.50 the price of a piece or of a carton of 40?',
+      'Noodles: carton of 40 140, piece 3.5',
+      'Biscuits: carton of 24 216, piece 9',
+    ],
+  ],
+  [
+    '166-base-and-sales-unit.csv',
+    { answers: { priceUnit: 'outer', stockUnit: 'outer' } },
+    [
+      'Obra malt: is 240.00 the price of a bottle or of a carton of 24?',
+      'Obra malt: does its stock of 10 count bottles or cartons of 24?',
+      'Obra malt: carton of 24 240, bottle 10, 240 in stock',
+      'Rice: kg 14, 250.5 in stock',
+    ],
+  ],
+  [
+    '167-boxes-of-tablets.csv',
+    { answers: { priceUnit: 'each', stockUnit: 'each' } },
+    [
+      'What is “Pack size”?',
+      'Gloves: is 0.60 the price of a piece or of a box of 100?',
+      'Gloves: does its stock of 400 count pieces or boxes of 100?',
+      'Paracetamol 500mg tabs: box of 100 45, piece 0.45, 1200 in stock',
+      'Gloves: box of 100 60, piece 0.6, 400 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });
@@ -1570,6 +1601,16 @@ test.each(NAME_STYLES.map(({ value }) => value))(
     }
   },
 );
+
+test.each([
+  ['Item,Unit,Pack size,Price\nSugar 1kg,Bag,10,140', 'Sugar 1kg (Carton of 10)', 10],
+  ['Item,Price\nMilk 160g (48),6', 'Milk (48)', 48],
+  ['Item,Pack size,Price\nSalt 1kg,1kg,5', 'Salt Outer 1kg', 1],
+])('%j finds “%s”, as an earlier version named it', (text, name, packFactor) => {
+  const fields = sniffBulkProductsCsv(text).columns.map(({ field }) => field);
+  const { rows } = parseIntakeUpload({ text, fields, options: {} });
+  expect(matchCatalog(rows, [keyOf({ name, packFactor })], { catalogId: 'main' }).size).toBe(1);
+});
 
 /** A heading with what stands below it; nothing where a list lacks the column. */
 type Column = [heading: string, cell: string] | [];

@@ -59,6 +59,8 @@ export interface LineReader {
   unnamed: Partial<Record<keyof AmountUnits, BulkProductRow>>;
   /** What the heading over the pack sizes calls the pack: "Sachets per bag". */
   packHeaded?: string;
+  /** "Carton size": beside it "Pack, 40" is one of forty. */
+  countsCartons: boolean;
   /** And what is in it, or what the price of one is for. */
   itemHeaded?: string;
   /** The other currency that the heading of a column names. */
@@ -81,6 +83,7 @@ export function newLineReader(layout: BulkCsvLayout, options: LineOptions): Line
     leftOut: [],
     unnamed: {},
     countsPacks: countsPack(packing) || Boolean(counted?.item),
+    countsCartons: normalizeHeader(packing).split('_').some(isOutermostUnit),
     headed: Object.fromEntries(headed),
     ...(counted?.field === 'packaging' && counted.of === 'pack' && { packHeaded: counted.unit }),
     itemHeaded: counted?.item ?? countNounName(layout.units[layout.positions.unit_price] ?? ''),
@@ -138,7 +141,9 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   const namesPack = (isPackInUnit && /[a-z]/i.test(uom)) || (counted !== '' && !isPackagingMeasureUnit(counted));
   // What "TIN 24/CTN" means nobody knows yet.
   const isOpen = isPackInUnit && /[a-z]/i.test(uom) && !readPackagingText(uom).candidates.length;
-  const ofLine = isOpen ? '' : namesPack ? 'outer' : uom;
+  // Programs have a base unit and one for sales, and their prices may be for either.
+  const isOfEither = /^(base_unit|sales_uom)$/.test(layout.headers[positions.uom] ?? '') && cells('packaging') !== '';
+  const ofLine = isOpen || isOfEither ? '' : namesPack ? 'outer' : uom;
   const per = (plain: 'price' | 'cost', said: string) => {
     const single = `unit_${plain}` as const;
     if (said) return said;
@@ -332,6 +337,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   // A pack of "1" is what its unit says: a bag, a tin.
   const isPacked = !isNoAmount(cells('packaging')) && (isPackInUnit || cells('packaging') !== '1');
   const pack = isPacked ? cells('packaging') : inUnit;
+  const hasStrips = layout.units.includes('strip');
   const packaging = resolveRowPackaging({
     name,
     cell: countIn(pack, uom, amounts, reader) ?? pack,
@@ -341,7 +347,8 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     uom,
     pack: packIn(uom, amounts) ?? reader.packHeaded ?? ((!pack && amounts.unitPrice && amounts.unit) || undefined),
     item: reader.itemHeaded,
-    hasStrips: layout.units.includes('strip'),
+    hasStrips,
+    isOfCarton: reader.countsCartons,
     columnTrust: options.columnTrust,
   });
   const row: BulkProductRow = {
@@ -378,7 +385,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   const isEither =
     packaging &&
     !reader.packHeaded &&
-    isPackOfItems(uom) &&
+    isPackOfItems(uom, { name, hasStrips }) &&
     isSameUnit(rowPackaging(packed).levels[0]?.name ?? '', uom);
   const open = (list: Said[]) => list.map((one) => (isEither && isSameUnit(one.of, uom) ? { ...one, of: '' } : one));
   const told = asRead(packed, { price: open(said.price), cost: open(said.cost), stock: open(said.stock) });

@@ -41,6 +41,8 @@ export interface PackagingClues {
   item?: string;
   /** "Price per strip" of "10x10". */
   hasStrips?: boolean;
+  /** The column counts what is in a carton, whatever the unit is. */
+  isOfCarton?: boolean;
   /** The packaging column disagrees with the names too often to be believed first. */
   columnTrust?: 'trusted' | 'suspect';
 }
@@ -52,9 +54,6 @@ interface PackagingReadingCandidate {
   plan: PackagingPlan;
 }
 
-/** "Box, 100" holds a hundred, though its price may be that of one. A packet may as well be what a carton holds. */
-export const isPackOfItems = (unit: string): boolean => ['Box', 'Pack', 'Bag', 'Strip'].includes(unitName(unit));
-
 const MOST_ALTERNATIVES = 2;
 
 /** Medicines come as strips in a box. */
@@ -63,6 +62,15 @@ function pillIn(name: string, unit = ''): string | undefined {
   if (/\btab(let)?s?\b/i.test(name)) return 'Tablet';
   // A "Baseball cap" is none.
   return /\bcap(?:sules?|s)\b|^(?=.*\d ?(?:mc?g|iu)\b).*\bcap\b/i.test(name) ? 'Capsule' : undefined;
+}
+
+/**
+ * "Box, 100" holds a hundred, though its price may be that of one; but for medicines, which are sold by the box. A packet
+ * may as well be what a carton holds.
+ */
+export function isPackOfItems(unit: string, { name, hasStrips }: Pick<PackagingClues, 'name' | 'hasStrips'>): boolean {
+  const isMedicine = hasStrips || pillIn(name) !== undefined;
+  return ['Pack', 'Bag', 'Strip', ...(isMedicine ? [] : ['Box'])].includes(unitName(unit));
 }
 
 const inStrips = (draft: PackagingDraft): PackagingDraft =>
@@ -134,9 +142,13 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   const hint = unitHint(clues.uom);
   // A list that counts in cartons names the pack, not what is in it. A packet may be either.
   const pill = pillIn(clues.name, hint) ?? (clues.hasStrips ? 'Tablet' : undefined);
-  // "100 bags" beside "Bag" are in a carton.
+  // "100 bags" beside "Bag" are in a carton, and so are the packs of "24x10".
   const [counted = ''] = /[a-z]+\s*$/i.exec(cell) ?? [];
-  const isPack = hint !== undefined && isPackOfItems(hint) && !isSameUnit(counted, hint);
+  const isInCarton =
+    clues.isOfCarton ||
+    isSameUnit(counted, hint ?? '') ||
+    (['Pack', 'Bag'].includes(unitName(hint ?? '')) && /\d\s*[x×*]\s*\d+$/i.test(cell));
+  const isPack = hint !== undefined && isPackOfItems(hint, clues) && !isInCarton;
   const options = {
     unit: hint && !isPackagingWrapperUnit(hint) && !isPack ? hint : (pill ?? unitName(clues.item ?? 'Piece')),
     ...(hint && isOutermostUnit(hint)
