@@ -1,4 +1,4 @@
-import { cleanup, render } from '@testing-library/react';
+import { cleanup, createEvent, fireEvent, render } from '@testing-library/react';
 import type { ReactElement, ReactNode } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach } from 'vitest';
@@ -13,3 +13,16 @@ const Device = ({ children }: { children?: ReactNode }) => (
 
 /** Draws a part of the kit as on a device, for tests. */
 export const renderOnDevice = (element: ReactElement) => render(element, { wrapper: Device });
+
+/** One end of a tap, at a moment of its own. */
+export function finger(type: 'pointerDown' | 'click', control: Element, at: number, x = 100): void {
+  const event = createEvent[type](control, { detail: 1 });
+  for (const [key, value] of Object.entries({ timeStamp: at, pageX: x, pageY: 100 }))
+    Object.defineProperty(event, key, { value });
+  fireEvent(control, event);
+}
+
+export function tapAt(control: Element, at: number, x?: number): void {
+  finger('pointerDown', control, at, x);
+  finger('click', control, at, x);
+}

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, within } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { renderOnDevice } from '@/components/testing';
+import { renderOnDevice, tapAt } from '@/components/testing';
 import { keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { TINY } from '../../../../server/testing';
@@ -13,23 +13,37 @@ import { OpenUnits } from './UnitQuestions';
 withOpenTill();
 const { merchantId, storeId, catalogId } = TINY;
 
-const Prices = () => <OpenUnits rows={useOpenDraft().state.rows} units={['priceUnit']} />;
+const Prices = ({ isCompact }: { isCompact?: boolean }) => (
+  <OpenUnits rows={useOpenDraft().state.rows} units={['priceUnit']} isCompact={isCompact} />
+);
 
-it('a slip can still be mended when the answer has brought another question', async () => {
-  const draft = keepIntakeDraft('slip');
+async function ask(list: string, isCompact?: boolean) {
+  const draft = keepIntakeDraft(list);
   await vi.waitUntil(() => draft.view().loaded);
   const rights = { canAdjustStock: true, canReadMedia: true, canUploadMedia: true, canManageBusinessProfile: true };
   const given = { storeId, storeName: null, rights };
   const workbench = createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, given);
-  const list = 'Item,Pack Size,Price\nTonic,24 pcs,20\nWhisky,12 pcs,300';
   workbench.setPending(intakeCsvSelectionFromFile(list, undefined, false));
   await workbench.importCsv();
   renderOnDevice(
     <WorkbenchContext value={workbench}>
-      <Prices />
+      <Prices isCompact={isCompact} />
     </WorkbenchContext>,
   );
+  return () => draft.latest().rows.map(({ packaging }) => packaging?.priceUnitKey);
+}
+
+it('a slip can still be mended when the answer has brought another question', async () => {
+  const priceUnits = await ask('Item,Pack Size,Price\nTonic,24 pcs,20\nWhisky,12 pcs,300');
   for (const answer of [/^One item/, /^A whole pack/])
     fireEvent.click(within(screen.getByRole('radiogroup', { name: /^Tonic/ })).getByRole('radio', { name: answer }));
-  expect(draft.latest().rows.map(({ packaging }) => packaging?.priceUnitKey)).toEqual(['level-0', 'level-0']);
+  expect(priceUnits()).toEqual(['level-0', 'level-0']);
+});
+
+it('a double tap answers no second question', async () => {
+  await ask('Item,Pack Size,Price\nTonic,24 pcs,20\nWhisky,12 pcs,250', true);
+  await new Promise((read) => setTimeout(read, 250));
+  const began = performance.now();
+  for (const ms of [0, 150]) tapAt(screen.getByRole('button', { name: /^One item/ }), began + ms);
+  expect(screen.getByText(/^Whisky: /)).toBeTruthy();
 });

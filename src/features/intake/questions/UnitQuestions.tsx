@@ -69,7 +69,7 @@ export function OpenUnits({ rows, units, isCompact = false }: OpenUnitsProps) {
   if (isCompact) {
     const { title, each, outer } = unitQuestion(first.example, first.unit);
     return (
-      <Card style={{ gap: 8 }}>
+      <Card key={`${first.unit} ${first.example.id}`} style={{ gap: 8 }}>
         <Label>{title}</Label>
         <View style={styles.wrap}>
           <FilterChip label={each} onPress={() => answerUnit(first.unit, 'each', first.example)} />
