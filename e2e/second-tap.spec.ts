@@ -1,6 +1,8 @@
+import type { Locator, Page } from '@playwright/test';
 import { TINY } from '../server/testing';
+import { DOUBLE_TAP_MS } from '../src/components/base/press-rule';
 import { DESKTOP, expect, PHONE, test } from './fixtures';
-import { addToCart, button, payBy, paymentSheet, placeOf, receipt, tapInARow, tapTwice } from './selling';
+import { addToCart, button, payBy, paymentSheet, placeOf, receipt, salesOf, tapInARow, tapTwice } from './selling';
 
 /** What a thumb hits that is quicker than the eye, and what it means all the same. */
 
@@ -87,4 +89,88 @@ test('a passcode that is tapped right after “Continue” has all its digits', 
   await page.waitForTimeout(100);
   for (const key of keys) await page.mouse.click(...at(key));
   await expect(page).toHaveURL(/\/store$/, { timeout: 60_000 });
+});
+
+test.describe('by touch', () => {
+  test.use({ hasTouch: true });
+
+  /** A finger whose taps name their own times, in milliseconds since 1970, however late a busy machine hears of them. */
+  async function thumbOn(page: Page, slowedBy = 1) {
+    const session = await page.context().newCDPSession(page);
+    await session.send('Emulation.setCPUThrottlingRate', { rate: slowedBy });
+    return async (place: { x: number; y: number }, at: number) => {
+      await page.waitForTimeout(Math.max(0, at + 40 - Date.now()));
+      const touch = (type: 'touchStart' | 'touchEnd', touchPoints: (typeof place)[], ms: number) =>
+        session.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: ms / 1000 });
+      // The next one doesn't wait until the page has dealt with this one.
+      void touch('touchStart', [place], at);
+      void touch('touchEnd', [], at + 40);
+    };
+  }
+
+  const within = async (tile: Locator, share: number) => {
+    const { x, y, width, height } = (await tile.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+    return { x: x + width * share, y: y + height * 0.35 };
+  };
+
+  for (const slowedBy of [1, 6])
+    test(`each quick tap on a tile is a piece, slowed ${slowedBy} times`, async ({ till, server }) => {
+      const name = 'Geisha mackerel in tomato sauce 155 g';
+      server.store.change({}, (write) => write.put('products', { id: COCOA.id, name }));
+      const tile = button(till, `Add ${name}`);
+      await expect(tile).toBeVisible();
+      const tap = await thumbOn(till, slowedBy);
+      // Its name, which is cut off beside the stepper, its picture, the figure that comes there, and its "+".
+      const places = await Promise.all([0.4, 0.08, 0.82, 0.93].map((share) => within(tile, share)));
+      let at = Date.now();
+      for (const place of places)
+        for (const apart of [150, 180, 210, 240, 270, 300]) {
+          await tap(place, at);
+          at += apart;
+        }
+      await expect(button(till, `24 ${name} in cart`)).toBeVisible();
+    });
+
+  test('an article, another and the first again are three pieces', async ({ till }) => {
+    const tap = await thumbOn(till, 4);
+    const cocoa = await within(button(till, `Add ${COCOA.name}`), 0.93);
+    const sugar = await within(button(till, `Add ${SUGAR.name}`), 0.93);
+    const at = Date.now();
+    for (const [order, place] of [cocoa, sugar, cocoa].entries()) await tap(place, at + order * 130);
+    await expect(button(till, `2 ${COCOA.name} in cart`)).toBeVisible();
+    await expect(button(till, `1 ${SUGAR.name} in cart`)).toBeVisible();
+  });
+
+  test('who knows the way sells without a press in vain, also on a slow phone', async ({ till, server }) => {
+    const tap = await thumbOn(till, 4);
+    const whenSeen = (name: string) =>
+      till.evaluate((label) => {
+        const isThere = () => [...document.querySelectorAll('button')].some(({ ariaLabel }) => ariaLabel === label);
+        return new Promise<number>((resolve) => {
+          const seen = () => resolve(performance.timeOrigin + performance.now());
+          const look = () => requestAnimationFrame(isThere() ? seen : look);
+          look();
+        });
+      }, name);
+    for (let sale = 1; sale <= 4; sale += 1) {
+      await addToCart(till, COCOA);
+      let pressedAt = 0;
+      let coming = whenSeen('Checkout');
+      await button(till, 'Open cart').click();
+      for (const [name, next] of [
+        ['Checkout', 'Exact cash'],
+        ['Exact cash', 'Done · Next customer'],
+        ['Done · Next customer', `Add ${COCOA.name}`],
+      ] as const) {
+        const seenAt = await coming;
+        coming = whenSeen(next);
+        // Only money waits longer, and only after a late answer.
+        const isLate = name === 'Exact cash' && seenAt - pressedAt > DOUBLE_TAP_MS;
+        pressedAt = seenAt + (isLate ? DOUBLE_TAP_MS : 210);
+        await tap(await placeOf(button(till, name)), pressedAt);
+      }
+      await expect(receipt(till)).toBeHidden();
+      await expect.poll(() => salesOf(server)).toHaveLength(sale);
+    }
+  });
 });

@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, TextInput, View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { PressGround } from '@/components/base/use-meant-press';
 import { PasscodeDots } from '@/components/passcode/PasscodeDots';
 import { type PasscodeKey, PasscodeKeypad } from '@/components/passcode/PasscodeKeypad';
 import { playPasscodeKeyClick } from '@/components/passcode/passcode-feedback';
@@ -69,7 +70,14 @@ export function PasscodeEntry(props: PasscodeEntryProps) {
       <View style={[styles.status, { minHeight: STATUS_HEIGHT * spaceScale }]} aria-live="polite">
         <Status {...props} />
       </View>
-      <PasscodeKeypad disabled={isBusy} activeKey={activeKey} onKeyPress={press} onDelete={() => press('backspace')} />
+      <PressGround value="byHeart">
+        <PasscodeKeypad
+          disabled={isBusy}
+          activeKey={activeKey}
+          onKeyPress={press}
+          onDelete={() => press('backspace')}
+        />
+      </PressGround>
     </View>
   );
 }

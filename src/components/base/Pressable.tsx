@@ -22,12 +22,8 @@ export interface PressableProps extends Omit<PlatformPressableProps, 'children' 
   hitSlop?: number;
   style?: StyleProp<ViewStyle> | ((state: PressState) => StyleProp<ViewStyle>);
   ref?: Ref<View>;
-  /** The name of a control whose second tap it takes: the "+" that comes where a tile was tapped is the tile's own. */
-  follows?: string;
-  /** The name of a control that it takes back: a minus may be pressed as soon as it comes beside the tile's tap. */
-  corrects?: string;
-  /** How people press it without a look, as the digits of a passcode: it needn't have been there for long then. */
-  byHeart?: 'by touch' | 'by key';
+  /** Where all else is `PressedAsOne`: the tile's minus is no second tap on the tile. */
+  takesBack?: boolean;
 }
 
 /** Where the key went down: one that opened a dialog there must not press what has the focus by the time it is let go. */
@@ -77,20 +73,11 @@ function useFocusKeptWhileBusy(
 }
 
 /** What is pressed anywhere in the application: the platform's own, with touch areas and spoken states in browsers too. */
-export function Pressable({
-  children,
-  hitSlop = 0,
-  accessibilityState,
-  ref,
-  follows,
-  corrects,
-  byHeart,
-  ...props
-}: PressableProps) {
+export function Pressable({ children, hitSlop = 0, accessibilityState, ref, takesBack, ...props }: PressableProps) {
   const { selected, checked, expanded, busy } = accessibilityState ?? {};
   const label = props.accessibilityLabel ?? props['aria-label'];
   const onPress = useFocusKeptWhileBusy(busy, props.onPress);
-  const meant = useMeantPress({ ref, label, follows, corrects, byHeart, onPress, onLongPress: props.onLongPress });
+  const meant = useMeantPress({ ref, label, takesBack, onPress, onLongPress: props.onLongPress });
   const role = props.role ?? props.accessibilityRole;
   const isToggle = role === 'button' && selected !== undefined;
   return (

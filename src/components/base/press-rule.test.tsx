@@ -2,11 +2,11 @@
 import { createEvent, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { TenderTile } from '@/components/checkout/sheet/TenderTile';
-import { renderOnDevice } from '@/components/testing';
+import { finger, renderOnDevice, tapAt } from '@/components/testing';
+import { noteKey } from './last-press';
 import { Pressable } from './Pressable';
-import { noteKey } from './press-rule';
-import { Subject } from './use-meant-press';
+import { type Control, type Ground, type Press, type PressBefore, refusalOf } from './press-rule';
+import { PressedAsOne, PressGround, Subject, useFrame } from './use-meant-press';
 
 const pressed = vi.fn();
 const named = (name: string) => screen.getByRole('button', { name });
@@ -25,56 +25,56 @@ beforeEach(() => {
   began = performance.now() + 10_000;
 });
 
-type Moment = [ms: number, x?: number];
-
-function finger(type: 'pointerDown' | 'click', control: Element, [ms, x = 100]: Moment) {
-  const event = createEvent[type](control, { detail: 1 });
-  for (const [key, value] of Object.entries({ timeStamp: began + ms, pageX: x, pageY: 100 }))
-    Object.defineProperty(event, key, { value });
-  fireEvent(control, event);
-}
-
-function tap(name: string, ...at: Moment) {
-  const control = named(name);
-  finger('pointerDown', control, at);
-  finger('click', control, at);
-}
+const tap = (name: string, ms: number, x?: number) => tapAt(named(name), began + ms, x);
 
 interface Shown {
   name: string;
   /** What keeps its key is the same button with another name. */
   key?: string;
-  follows?: string;
-  corrects?: string;
+  takesBack?: boolean;
   product?: string;
+}
+
+interface ScreenProps {
+  first: Shown[];
+  then?: Record<string, Shown[]>;
+  ground?: Ground;
 }
 
 let show: (controls: Shown[]) => void = () => {};
 
 /** A press that counts brings up what follows it. */
-function Screen({ first, then = {} }: { first: Shown[]; then?: Record<string, Shown[]> }) {
+function Screen({ first, then = {}, ground = 'page' }: ScreenProps) {
   const [controls, setControls] = useState(first);
   show = setControls;
-  return controls.map(({ name, key = name, follows, corrects, product }) => (
-    <Subject key={key} value={product}>
-      <Pressable
-        role="button"
-        accessibilityLabel={name}
-        follows={follows}
-        corrects={corrects}
-        onPress={() => {
-          pressed(name);
-          setControls(then[name] ?? controls);
-        }}
-      />
-    </Subject>
+  return controls.map(({ name, key = name, takesBack, product }) => (
+    <PressGround key={key} value={ground}>
+      <Subject value={product}>
+        <Pressable
+          role="button"
+          accessibilityLabel={name}
+          takesBack={takesBack}
+          onPress={() => {
+            pressed(name);
+            setControls(then[name] ?? controls);
+          }}
+        />
+      </Subject>
+    </PressGround>
   ));
 }
 
 async function open(first: Shown[], then?: Record<string, Shown[]>) {
   renderOnDevice(<Screen first={first} then={then} />);
-  await shown();
+  await shown(250);
+  began = performance.now();
 }
+
+const Tile = (props: ScreenProps) => (
+  <PressedAsOne value={useFrame()}>
+    <Screen {...props} />
+  </PressedAsOne>
+);
 
 const names = () => pressed.mock.calls.flat();
 
@@ -89,8 +89,8 @@ it('takes each of many quick taps on one control, also while it counts them', as
 
 it('takes two taps of which a busy phone tells in one go', async () => {
   await open([{ name: '1' }]);
-  for (const ms of [0, 150]) finger('pointerDown', named('1'), [ms]);
-  for (const ms of [0, 150]) finger('click', named('1'), [ms]);
+  for (const ms of [0, 150]) finger('pointerDown', named('1'), began + ms);
+  for (const ms of [0, 150]) finger('click', named('1'), began + ms);
   expect(names()).toEqual(['1', '1']);
 });
 
@@ -116,75 +116,65 @@ it('takes a quick tap elsewhere, and on each of two that stand side by side', as
   expect(names()).toEqual(['1', '2', 'Remove', '1']);
 });
 
-it('takes a quick second tap on the plus that has come where a tile was tapped', async () => {
+it('takes each quick tap on a tile, whatever has come under the finger, but its minus only beside the tap', async () => {
   const tile = { name: 'Add Sugar' };
-  await open([tile], { 'Add Sugar': [tile, { name: 'Increase Sugar', follows: 'Add Sugar' }] });
-  tap('Add Sugar', 0);
-  tap('Increase Sugar', 150);
-  expect(names()).toEqual(['Add Sugar', 'Increase Sugar']);
-});
-
-it('takes a minus as soon as it has come beside the tap that it takes back, but no second half of that', async () => {
-  const tile = { name: 'Add Sugar' };
-  await open([tile], { 'Add Sugar': [tile, { name: 'Decrease Sugar', corrects: 'Add Sugar' }] });
-  await shown(200);
+  const counted = [tile, { name: 'Increase Sugar' }, { name: 'Decrease Sugar', takesBack: true }];
+  renderOnDevice(<Tile first={[tile]} then={{ 'Add Sugar': counted }} />);
+  await shown(250);
   began = performance.now();
   tap('Add Sugar', 0);
   await shown();
   tap('Decrease Sugar', 140);
-  expect(names()).toEqual(['Add Sugar']);
-  tap('Decrease Sugar', 150, 30);
-  expect(names()).toEqual(['Add Sugar', 'Decrease Sugar']);
+  tap('Increase Sugar', 150);
+  tap('Decrease Sugar', 160, 30);
+  expect(names()).toEqual(['Add Sugar', 'Increase Sugar', 'Decrease Sugar']);
 });
 
 it('takes no press that began on another product, or on nothing that is still there', async () => {
   await open([{ key: 'tile', name: 'Add Milk 400 g', product: 'small' }]);
-  finger('pointerDown', named('Add Milk 400 g'), [0]);
+  finger('pointerDown', named('Add Milk 400 g'), began + 0);
   show([{ key: 'tile', name: 'Add Milk 800 g', product: 'large' }]);
   await shown();
-  finger('click', named('Add Milk 800 g'), [600]);
-  finger('click', named('Add Milk 800 g'), [1200]);
+  finger('click', named('Add Milk 800 g'), began + 600);
+  finger('click', named('Add Milk 800 g'), began + 1200);
   expect(names()).toEqual([]);
 });
 
-it('takes no press of what nobody has read, but any of assistive technology', async () => {
+it('takes no press of what has just opened over the page, but any of assistive technology', async () => {
   began = performance.now();
-  renderOnDevice(<Screen first={[{ name: 'Charge' }, { name: 'Sugar' }]} />);
+  renderOnDevice(<Screen ground="overPage" first={[{ name: 'Charge' }, { name: 'Sugar' }]} />);
   await shown();
   tap('Charge', 150);
   expect(names()).toEqual([]);
   // A finger that scrolled the list has pressed nothing.
-  finger('pointerDown', named('Sugar'), [500]);
+  finger('pointerDown', named('Sugar'), began + 500);
   fireEvent.click(named('Charge'));
   expect(names()).toEqual(['Charge']);
 });
 
-it.each([
-  ['no tap that was made again because nothing had happened, on what then came there', 400, []],
-  ['a tap on what came there soon', 100, ['Exact cash']],
-])('takes %s', async (_, answeredAfter, taken) => {
-  await open([{ name: 'Checkout' }], { Checkout: [] });
-  await shown(200);
-  began = performance.now();
-  tap('Checkout', 0);
-  await shown(answeredAfter);
-  show([{ name: 'Exact cash' }]);
-  await screen.findByRole('button', { name: 'Exact cash' });
-  await new Promise(requestAnimationFrame);
-  tap('Exact cash', performance.now() - began + 270);
-  expect(names()).toEqual(['Checkout', ...taken]);
+it('takes no tap that a screen answers after more than a second, on what it has become then', async () => {
+  await open([{ key: 'day', name: 'Start day' }], {});
+  tap('Start day', 0);
+  await shown(1100);
+  show([{ key: 'day', name: 'End day' }]);
+  await shown();
+  // Both were made because nothing had happened, the first of them before it did.
+  tap('End day', 900);
+  tap('End day', 1260);
+  expect(names()).toEqual(['Start day']);
 });
 
 function enter(name: string, ms: number) {
   const event = createEvent.keyDown(named(name), { key: 'Enter' });
   Object.defineProperty(event, 'timeStamp', { value: began + ms });
+  noteKey({ key: 'Enter', target: null, repeat: false });
   fireEvent(named(name), event);
   fireEvent.click(named(name));
 }
 
 it('takes no second Enter of two that were meant for a field', async () => {
   began = performance.now();
-  renderOnDevice(<Screen first={[{ name: 'Next customer' }]} />);
+  renderOnDevice(<Screen ground="overPage" first={[{ name: 'Next customer' }]} />);
   await shown();
   enter('Next customer', 320);
   expect(names()).toEqual([]);
@@ -192,22 +182,38 @@ it('takes no second Enter of two that were meant for a field', async () => {
   expect(names()).toEqual(['Next customer']);
 });
 
-it('takes a tender by Enter at once, and by a tap only once somebody can have read it', async () => {
-  began = performance.now();
-  renderOnDevice(<TenderTile tender={{ id: 'on_account' }} onPress={() => pressed('On account')} />);
-  await shown();
-  tap('on_account', 150);
-  expect(names()).toEqual([]);
-  enter('on_account', 160);
-  expect(names()).toEqual(['On account']);
-});
-
 it('takes no second Enter on what has got the focus meanwhile, unless another key has led there', async () => {
   await open([{ name: 'Next' }, { name: 'Save' }]);
-  enter('Next', 0);
-  enter('Save', 300);
+  enter('Next', 200);
+  enter('Save', 500);
   expect(names()).toEqual(['Next']);
-  noteKey({ key: 'Tab', timeStamp: began + 320 });
-  enter('Save', 340);
+  noteKey({ key: 'Tab', target: null, repeat: false });
+  enter('Save', 520);
   expect(names()).toEqual(['Next', 'Save']);
+});
+
+const control = (name: string): Control => ({ view: name, name, subject: undefined });
+const [HERE, ELSEWHERE] = [
+  { x: 100, y: 100 },
+  { x: 300, y: 100 },
+];
+
+/** "Checkout" was pressed at 0, here. */
+it.each<[press: string, at: number, what: Partial<Press>, refusal: ReturnType<typeof refusalOf>]>([
+  ['the same again', 100, { control: control('Checkout') }, null],
+  ['what stood beside it', 100, { seenAt: -1 }, null],
+  ['what has come there', 340, { seenAt: 100 }, 'second tap'],
+  ['what has come there, once the thumb is past it', 360, { seenAt: 100 }, null],
+  ['what has come elsewhere on the page', 110, { seenAt: 100, place: ELSEWHERE }, null],
+  ['what wasn’t there yet', 90, { seenAt: 100, place: ELSEWHERE }, 'not seen yet'],
+  ['what a slow page has brought there', 690, { seenAt: 500 }, 'not seen yet'],
+  ['what has just opened over the page', 290, { seenAt: 100, place: ELSEWHERE, ground: 'overPage' }, 'not seen yet'],
+  ['the way on, a quarter of a second after it has come late', 750, { seenAt: 500, ground: 'overPage' }, null],
+  ['money, a quarter of a second after it has come', 550, { seenAt: 300, ground: 'money' }, null],
+  ['money, a quarter of a second after it has come late', 750, { seenAt: 500, ground: 'money' }, 'not seen yet'],
+  ['the digit of a passcode', 90, { seenAt: 100, place: ELSEWHERE, ground: 'byHeart' }, null],
+])('a press of %s', (_, at, what, refusal) => {
+  const before: PressBefore = { at: 0, place: HERE, control: control('Checkout'), countedAt: 0 };
+  const press: Press = { at, place: HERE, control: control('Cash'), ground: 'page', seenAt: 0, ...what };
+  expect(refusalOf(press, before)).toBe(refusal);
 });

@@ -1,137 +1,73 @@
-import { useLayoutEffect, useRef } from 'react';
-import { notePlaces, type Place } from '@/platform/screen/places';
-import { shouldIgnoreShortcutTarget } from '@/platform/screen/shortcut-keys';
+import type { Place } from '@/platform/screen/places';
 
 /**
- * A thumb taps twice, and the screen changes under it. What has stood there all the time takes every press, however quickly
- * they come: tiles, digits, "+". What has come since takes neither the second half of a double tap nor what is pressed
- * before anybody can have read it. `isMeant` decides. All times are the events' own, as a busy phone tells of them late.
+ * A thumb taps twice, and the screen changes under it.
+ * - What was pressed last, and what already stood there then, takes every press.
+ * - What has come, moved or been renamed since takes no second tap in the same place within 350 ms.
+ * - Nothing takes a press before it has been seen for 200 ms.
+ *
+ * `READING_MS` says where the third holds. All times are the events' own, as a busy phone tells of them late.
  */
 
-/** The halves of a double tap come within this time and this near, and those of a double Enter within the time. */
 export const DOUBLE_TAP_MS = 350;
 const SAME_PLACE_PX = 40;
-/** Nobody reads what has appeared sooner, and presses it. */
-const READING_MS = 200;
-/** What goes later is no answer to the press: a list drops the rows that were scrolled away. */
-const ANSWER_MS = 1000;
+
+/** The second figure is for a tap that may have been made again because nothing had happened. */
+const READING_MS = {
+  /** A thumb that knows its way goes on elsewhere at once. */
+  page: [0, 200],
+  /** Dialogs and sheets, which may open by themselves. */
+  overPage: [200, 200],
+  /** What books money or charges somebody. */
+  money: [200, DOUBLE_TAP_MS],
+  /** The digits of a passcode are tapped without a look. */
+  byHeart: [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY],
+} as const;
+
+export type Ground = keyof typeof READING_MS;
 
 /** What a person presses. */
 export interface Control {
+  /** Or what it stands for, with others that are pressed as one. */
   view: unknown;
   /** Without figures: "2 in cart" goes on as "3 in cart". */
   name: string;
   /** As `Subject` gives it. */
   subject: unknown;
-  /** The name of the one in whose place it has come, and whose second tap it takes. */
-  follows?: string;
-  /** The name of the one that it takes back: whoever has tapped that one wrongly knows where this one comes. */
-  corrects?: string;
-  /** Pressed so without a look. */
-  byHeart?: 'by touch' | 'by key';
 }
 
 export interface Press {
   at: number;
-  /** A key has none. */
+  /** Enter has none, so that two of them are two taps in one place. */
   place: Place | null;
   control: Control;
-  /** Since when the control can be seen. */
+  ground: Ground;
+  /** Since when the control can be seen there. */
   seenAt: number;
 }
 
-type Moment = Pick<Press, 'at' | 'place'>;
-
-interface PressBefore extends Moment {
+export interface PressBefore extends Pick<Press, 'at' | 'place'> {
   /** None if it didn't count, so that its second half doesn't either. */
   control: Control | null;
-  /** Once the control has gone: what lay below, or has moved up, is seen there only from then on. */
-  gone?: { frame: Frame; hasMoved(view: unknown): boolean };
+  /** When one counted last. */
+  countedAt: number;
 }
 
-let before: PressBefore | null = null;
-/** When a key was pressed that presses nothing, as those that walk from one control to the next. */
-let walkedAt = Number.NEGATIVE_INFINITY;
-/** Whether the last key, and the one before, did something by itself, as a digit that chooses a tender. */
-let [isCommand, wasCommand] = [false, false];
-
-/** Whether the person can have meant what they pressed, and not what stood there before. */
-export function isMeant(press: Press): boolean {
-  const { at, place, control } = press;
-  let { seenAt } = press;
-  if (before?.control && isSame(before.control, control)) return true;
-  // Whoever presses Enter behind another key knows what that brings up.
-  if (!place && (control.byHeart === 'by key' || wasCommand || walkedAt > Math.max(seenAt, before?.at ?? 0)))
-    return true;
-  if (before) {
-    const { gone } = before;
-    if (gone && (isNear(place, before.place) || gone.hasMoved(control.view))) {
-      if (at - before.at < DOUBLE_TAP_MS) return false;
-      seenAt = Math.max(seenAt, gone.frame.seenAt);
-    }
-    const stoodThere = seenAt < before.at && before.control && place;
-    if (!stoodThere && isSecondHalf(press)) return false;
-  }
-  const last = before?.control;
-  const isCorrection = last && control.corrects === last.name && control.subject === last.subject;
-  // Whoever taps again because nothing has happened can't hold back as soon as it does, nor who hits Enter in a field twice.
-  const answeredAfter = before && isNear(place, before.place) ? seenAt - before.at : 0;
-  const isAnswer = !place || (answeredAfter > DOUBLE_TAP_MS && answeredAfter < ANSWER_MS);
-  return isCorrection || control.byHeart === 'by touch' || at - seenAt >= (isAnswer ? DOUBLE_TAP_MS : READING_MS);
+/** Why the person can't have meant what they pressed, but what stood there before. Null if they can. */
+export function refusalOf(press: Press, before: PressBefore | null): 'second tap' | 'not seen yet' | null {
+  const { at, place, control, seenAt } = press;
+  if (before?.control && (isSame(before.control, control) || (place && seenAt < before.at))) return null;
+  if (isSecondTap(press, before)) return 'second tap';
+  const isAnswer = before && isNear(place, before.place) && seenAt - before.countedAt > DOUBLE_TAP_MS;
+  const readingMs = place ? READING_MS[press.ground][isAnswer ? 1 : 0] : DOUBLE_TAP_MS;
+  return at - seenAt < readingMs ? 'not seen yet' : null;
 }
 
-export const isSame = (one: Control, next: Control): boolean =>
-  one.subject === next.subject && (next.follows === one.name || (one.view === next.view && one.name === next.name));
+export const isSame = (one: Control, other: Control): boolean =>
+  one.view === other.view && one.name === other.name && one.subject === other.subject;
 
-const isNear = (one: Place | null, other: Place | null): boolean =>
+export const isNear = (one: Place | null, other: Place | null): boolean =>
   one && other ? Math.hypot(one.x - other.x, one.y - other.y) < SAME_PLACE_PX : one === other;
 
-/** Whether it follows the press before as the second half of a double tap follows the first. */
-export const isSecondHalf = ({ at, place }: Moment): boolean =>
+export const isSecondTap = ({ at, place }: Pick<Press, 'at' | 'place'>, before: PressBefore | null): boolean =>
   before !== null && at - before.at < DOUBLE_TAP_MS && isNear(place, before.place);
-
-/** Called with each press, and with whether it counts. */
-export function notePress(press: Press, counts: boolean): void {
-  if (counts || !isSecondHalf(press)) before = { ...press, control: counts ? press.control : null };
-}
-
-/** Called when a control goes or gets another name, and without one when the page changes. */
-export function noteGone(view: unknown = before?.control?.view): void {
-  if (!before || before.control?.view !== view || performance.now() - before.at > ANSWER_MS) return;
-  before.gone = { frame: nextFrame(), hasMoved: notePlaces() };
-}
-
-/** Called with every key, wherever it is pressed. */
-export function noteKey({ key, timeStamp, target }: { key: string; timeStamp: number; target?: unknown }): void {
-  const presses = key === 'Enter' || key === ' ';
-  if (!presses) walkedAt = timeStamp;
-  [isCommand, wasCommand] = [!presses && !shouldIgnoreShortcutTarget(target), isCommand];
-}
-
-/** What changes at once on the screen. A slow phone takes long to show it. */
-interface Frame {
-  seenAt: number;
-}
-
-let coming: Frame | null = null;
-
-function nextFrame(): Frame {
-  if (coming) return coming;
-  const frame = { seenAt: Number.POSITIVE_INFINITY };
-  coming = frame;
-  requestAnimationFrame(() => {
-    coming = null;
-    frame.seenAt = performance.now();
-  });
-  return frame;
-}
-
-/** Gives since when the component can be seen, or its subject. */
-export function useSeenAt(subject?: unknown): () => number {
-  const since = useRef<Frame | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a list gives its row to another product
-  useLayoutEffect(() => {
-    since.current = nextFrame();
-  }, [subject]);
-  return () => since.current?.seenAt ?? Number.POSITIVE_INFINITY;
-}

@@ -3,19 +3,27 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type Ref,
+  type RefObject,
   use,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
 } from 'react';
 import { type GestureResponderEvent, Platform, type View } from 'react-native';
-import { type Control, isMeant, isSame, noteGone, notePress, type Press, useSeenAt } from './press-rule';
+import { type Frame, nextFrame, noteGone, notePress, whyRefused } from './last-press';
+import { type Control, type Ground, isSame, type Press } from './press-rule';
 
 /**
  * What the controls inside are about, where their names don't tell: the product that a list has given to the row, the step
  * of a wizard whose button is always "Continue". With another one they are others.
  */
 export const Subject = createContext<unknown>(undefined);
+
+/** For a tile, whose name, "+" and figure come and go under a thumb that taps on: all are the tile, and as old. */
+export const PressedAsOne = createContext<RefObject<Frame> | null>(null);
+
+/** How long has to be seen what stands there. */
+export const PressGround = createContext<Ground>('page');
 
 /** A browser tells of a finger, a mouse and a pen alike; a device of the finger that it gives to this control. */
 const DOWN = Platform.OS === 'web' ? 'onPointerDown' : 'onPressIn';
@@ -48,7 +56,7 @@ function begin({ nativeEvent }: PlatformEvent, press: Press): void {
 }
 
 /** Says whether the press counts that ends on this control. */
-function end({ nativeEvent }: PlatformEvent, control: Control): boolean {
+function end({ nativeEvent }: PlatformEvent, control: Control, view: unknown): boolean {
   const { pointerId, pageX, detail } = nativeEvent ?? {};
   // Fingers that have scrolled are left over, and didn't begin what is pressed without one.
   const byFinger = pageX !== undefined && detail !== 0;
@@ -58,16 +66,18 @@ function end({ nativeEvent }: PlatformEvent, control: Control): boolean {
   // Assistive technology presses with neither finger nor key, and a click that began on no control has a count.
   if (!press) return !detail;
   begun = begun.filter((one) => one !== press);
-  const counts = isSame(press.control, control) && isMeant(press);
-  notePress({ ...press, control }, counts);
-  return counts;
+  const refusal = isSame(press.control, control) ? whyRefused(press, view) : 'began on something else';
+  notePress({ ...press, control }, !refusal);
+  if (refusal && __DEV__) console.info(`[Press] "${control.name}" takes no press: ${refusal}`);
+  return !refusal;
 }
 
 type Handler = ((event: GestureResponderEvent) => void) | null | undefined;
 
-interface Pressed extends Pick<Control, 'follows' | 'corrects' | 'byHeart'> {
+interface Pressed {
   ref: Ref<View> | undefined;
   label: string | undefined;
+  takesBack: boolean | undefined;
   onPress: Handler;
   onLongPress: Handler;
 }
@@ -75,12 +85,25 @@ interface Pressed extends Pick<Control, 'follows' | 'corrects' | 'byHeart'> {
 /** A sum or a count that changes makes nothing another. */
 export const withoutFigures = (text: string) => text.replace(/\d+/g, '');
 
+/** Tells since when the component can be seen, or its subject. */
+export function useFrame(subject?: unknown): RefObject<Frame> {
+  const since = useRef<Frame>({ seenAt: Number.POSITIVE_INFINITY });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a list gives its row to another product
+  useLayoutEffect(() => {
+    since.current = nextFrame();
+  }, [subject]);
+  return since;
+}
+
 /** Gives a control's properties with which only those presses count that the person can have meant. */
-export function useMeantPress({ ref, label = '', follows, corrects, byHeart, onPress, onLongPress }: Pressed) {
+export function useMeantPress({ ref, label = '', takesBack, onPress, onLongPress }: Pressed) {
   const view = useRef<View>(null);
   useImperativeHandle(ref, () => view.current as View, []);
   const subject = use(Subject);
-  const seenAt = useSeenAt(subject);
+  const ground = use(PressGround);
+  const all = use(PressedAsOne);
+  const one = takesBack ? null : all;
+  const own = useFrame(subject);
   const name = withoutFigures(label);
   // biome-ignore lint/correctness/useExhaustiveDependencies: "Start day" is gone when it has become "End day"
   useLayoutEffect(() => {
@@ -88,19 +111,15 @@ export function useMeantPress({ ref, label = '', follows, corrects, byHeart, onP
     return () => noteGone(own);
   }, [name, subject]);
 
-  const control = (): Control => ({
-    view: view.current,
-    name,
-    subject,
-    follows: follows && withoutFigures(follows),
-    corrects: corrects && withoutFigures(corrects),
-    byHeart,
-  });
-  const pressOf = (event: PlatformEvent): Press => ({ ...momentOf(event), control: control(), seenAt: seenAt() });
+  const control = (): Control => ({ view: one ?? view.current, name: one ? 'tile' : name, subject });
+  const pressOf = (event: PlatformEvent): Press => {
+    const { seenAt } = (one ?? own).current;
+    return { ...momentOf(event), control: control(), ground, seenAt };
+  };
   const ifMeant = (handler: Handler) =>
     handler &&
     ((event: GestureResponderEvent) => {
-      if (end(event, control())) handler(event);
+      if (end(event, control(), view.current)) handler(event);
     });
   return {
     ref: view,
@@ -113,7 +132,7 @@ export function useMeantPress({ ref, label = '', follows, corrects, byHeart, onP
     },
     // A press that doesn't count leaves the focus where it is.
     onMouseDown(event: MouseEvent) {
-      if (!isMeant(pressOf(event))) event.preventDefault();
+      if (whyRefused(pressOf(event), view.current)) event.preventDefault();
     },
   };
 }

@@ -1,4 +1,4 @@
-import { StyleSheet, View } from 'react-native';
+import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
@@ -16,25 +16,14 @@ interface StepperProps {
   quantityLabel: string;
   /** A button without its action is switched off. */
   onDecrease?: () => void;
-  onIncrease?: () => void;
+  onIncrease?: (event: GestureResponderEvent) => void;
   /** A tap on the figure lets it be typed. */
-  onEdit?: () => void;
-  /** The name of the button in whose place the plus stands, and whose tap the minus takes back. */
-  follows?: string;
+  onEdit?: (event: GestureResponderEvent) => void;
   /** The minus would take the line away. */
   isLastStep?: boolean;
 }
 
-export function Stepper({
-  name,
-  quantity,
-  quantityLabel,
-  onDecrease,
-  onIncrease,
-  onEdit,
-  follows,
-  isLastStep,
-}: StepperProps) {
+export function Stepper({ name, quantity, quantityLabel, onDecrease, onIncrease, onEdit, isLastStep }: StepperProps) {
   const colors = useThemeColor();
   return (
     <View
@@ -45,7 +34,6 @@ export function Stepper({
         icon={isLastStep ? 'trash-outline' : 'remove'}
         color={isLastStep ? colors.danger : colors.primary}
         onPress={onDecrease}
-        corrects={follows}
       />
       <Pressable
         role="button"
@@ -58,7 +46,7 @@ export function Stepper({
           {formatQuantity(quantity)}
         </AppText>
       </Pressable>
-      <StepButton label={`Increase ${name}`} icon="add" color={colors.primary} onPress={onIncrease} follows={follows} />
+      <StepButton label={`Increase ${name}`} icon="add" color={colors.primary} onPress={onIncrease} />
     </View>
   );
 }
@@ -67,18 +55,15 @@ interface StepButtonProps {
   label: string;
   icon: IconName;
   color: string;
-  onPress?: () => void;
-  follows?: string;
-  corrects?: string;
+  onPress?: (event: GestureResponderEvent) => void;
 }
 
-function StepButton({ label, icon, color, onPress, follows, corrects }: StepButtonProps) {
+function StepButton({ label, icon, color, onPress }: StepButtonProps) {
   return (
     <Pressable
       role="button"
       accessibilityLabel={label}
-      follows={follows}
-      corrects={corrects}
+      takesBack={icon !== 'add'}
       disabled={!onPress}
       hitSlop={touchSlop(SIDE)}
       onPress={onPress}

@@ -13,8 +13,8 @@ import { focusedElement, holdFocus } from '@/platform/screen/focus';
 import { OwnLists } from '@/platform/screen/own-lists';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
-import { isSecondHalf } from '../base/press-rule';
-import { momentOf, Subject, withoutFigures } from '../base/use-meant-press';
+import { isSecondHalf } from '../base/last-press';
+import { momentOf, PressGround, Subject, withoutFigures } from '../base/use-meant-press';
 import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
 
@@ -63,7 +63,9 @@ export function Overlay({
       <OwnLists>
         {/* One question, or one step, may follow another in the same sheet and have the same buttons. */}
         <Subject value={label && withoutFigures(label)}>
-          <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
+          <PressGround value="overPage">
+            <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
+          </PressGround>
         </Subject>
       </OwnLists>
     </Modal>

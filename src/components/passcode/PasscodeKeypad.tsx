@@ -58,7 +58,6 @@ export function PasscodeKeypad({ onKeyPress, onDelete, disabled, activeKey, onDa
                 key={key}
                 accessibilityRole="button"
                 accessibilityLabel={key === 'backspace' ? 'Delete' : key}
-                byHeart="by touch"
                 disabled={disabled}
                 onPress={() => press(key)}
                 style={({ pressed }) => [

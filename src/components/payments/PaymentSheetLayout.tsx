@@ -10,6 +10,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { PressGround } from '@/components/base/use-meant-press';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -70,7 +71,7 @@ export function PaymentSheetLayout(props: PaymentSheetLayoutProps) {
             { borderTopColor: colors.surfaceBorder, backgroundColor: colors.backgroundStrong, paddingBottom },
           ]}
         >
-          {footer}
+          <PressGround value="money">{footer}</PressGround>
         </View>
       ) : null}
     </KeyboardAvoidingView>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { PressGround } from '@/components/base/use-meant-press';
 import { Banner, Button, Sheet } from '@/components/kit';
 import type { ButtonProps } from '@/components/kit/Button';
 
@@ -28,7 +29,9 @@ export function StepSheet({ title, action, backTitle = 'Back', isBusy, error, on
           onPress={onBack}
           style={!action && styles.main}
         />
-        {action ? <Button loading={isBusy} {...action} style={styles.main} /> : null}
+        <PressGround value="money">
+          {action ? <Button loading={isBusy} {...action} style={styles.main} /> : null}
+        </PressGround>
       </View>
     </View>
   );

@@ -1,8 +1,9 @@
 import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { Animated, ScrollView, StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
-import { DOUBLE_TAP_MS, useSeenAt } from '@/components/base/press-rule';
+import { DOUBLE_TAP_MS } from '@/components/base/press-rule';
 import { Text } from '@/components/base/Text';
+import { useFrame } from '@/components/base/use-meant-press';
 import { useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import type { DocumentPrintJob } from '@/components/documents';
@@ -121,8 +122,8 @@ function ReceiptScreen(props: ScreenProps) {
   useShortcut('printReceipt', () => print?.(), { enabled: !isPrinting });
   useShortcut('clearSearchOrBack', onClose);
   // A second quick Enter was meant for the step before, and would take the change out of sight.
-  const seenAt = useSeenAt();
-  useShortcut('primaryContinue', (event) => event.timeStamp - seenAt() < DOUBLE_TAP_MS || onClose());
+  const shown = useFrame();
+  useShortcut('primaryContinue', (event) => event.timeStamp - shown.current.seenAt < DOUBLE_TAP_MS || onClose());
 
   const lead = isHistory ? (
     <Text role="heading" aria-level={1} style={[styles.title, { color: colors.neutralStrong }]}>

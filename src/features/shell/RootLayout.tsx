@@ -4,7 +4,7 @@ import { StatusBar } from 'expo-status-bar';
 import { useEffect, useState } from 'react';
 import { Platform, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { noteKey } from '@/components/base/press-rule';
+import { noteKey } from '@/components/base/last-press';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { noteFirstScreen } from '@/platform/app/first-screen';
 import { hideSplash, holdSplash } from '@/platform/app/splash';

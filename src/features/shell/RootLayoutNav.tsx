@@ -1,7 +1,7 @@
 import { Stack, usePathname, useRouter, useSegments } from 'expo-router';
 import { type ReactElement, useEffect, useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { noteGone } from '@/components/base/press-rule';
+import { noteGone } from '@/components/base/last-press';
 import { withInFront } from '@/components/navigation/InFront';
 import { isAuthSegment } from '@/lib/navigation/paths';
 import { keepFocusOnButtons } from '@/platform/screen/focus';

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
-import { isSecondHalf } from '@/components/base/press-rule';
+import { isSecondHalf } from '@/components/base/last-press';
 import { momentOf } from '@/components/base/use-meant-press';
 import {
   agreedPriceCentsFromSliderDrag,

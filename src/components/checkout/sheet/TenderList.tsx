@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
+import { expectEnter } from '@/components/base/last-press';
 import { Button } from '@/components/kit';
 import { PaymentSheetLayout, useCompactPaymentScreen } from '@/components/payments';
 import { usePaymentDigitShortcuts, useShortcut, useShortcutBindings } from '@/components/shortcuts';
@@ -29,7 +30,10 @@ export function TenderList({ sheet, marked }: TenderListProps) {
   const focused = tenders.list.find(({ id }) => id === marked) ?? tenders.list[0];
 
   useEffect(() => {
-    if (tenders.isKnown) first.current?.focus();
+    if (!tenders.isKnown) return;
+    first.current?.focus();
+    // Whoever sells by keyboard types the amount next, whose first digit would choose another tender.
+    expectEnter();
   }, [tenders.isKnown]);
 
   const usable = tenders.list.filter(({ enabled }) => enabled);

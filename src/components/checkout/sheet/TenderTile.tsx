@@ -29,8 +29,6 @@ export function TenderTile({ tender, keyLabel, isMarked = false, disabled = fals
       ref={ref}
       role="button"
       accessibilityLabel={tender.title ?? tender.id}
-      // Whoever sells by keyboard types the amount next, whose first digit would choose another tender.
-      byHeart="by key"
       disabled={disabled}
       onPress={onPress}
       style={({ pressed, hovered }) => [

@@ -1,9 +1,11 @@
-import { memo, type RefObject } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { memo, type RefObject, useRef } from 'react';
+import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
+import { DOUBLE_TAP_MS } from '@/components/base/press-rule';
 import { Text } from '@/components/base/Text';
+import { momentOf, PressedAsOne, useFrame } from '@/components/base/use-meant-press';
 import { Stepper } from '@/components/cart/Stepper';
 import { ProductImage } from '@/components/catalog/ProductImage';
 import { Initials } from '@/components/kit/Initials';
@@ -55,56 +57,69 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   const isOut = stress.isOutOfStock && !takesOrder;
   const stockLabel = isOut ? 'Out of stock' : stress.isOutOfStock ? 'Not on the van' : stockInWords(product);
   const isBesideStepper = styles.isRow && lines.length > 0;
-  const tap = () => actionsRef.current.tap(product);
+  const shown = useFrame(product.id);
+  const addedAt = useRef(Number.NEGATIVE_INFINITY);
+  const tap = (event: GestureResponderEvent) => {
+    addedAt.current = momentOf(event).at;
+    actionsRef.current.tap(product);
+  };
+  const increase = (event: GestureResponderEvent) => {
+    addedAt.current = momentOf(event).at;
+    actionsRef.current.stepProduct(product, 1);
+  };
   const edit = () => actionsRef.current.editQuantity(product);
+  // The figure comes under a thumb that taps on.
+  const pressFigure = (event: GestureResponderEvent) =>
+    momentOf(event).at - addedAt.current < DOUBLE_TAP_MS ? tap(event) : edit();
 
   return (
-    <View style={styles.slot}>
-      <View style={[styles.tile, lines.length > 0 && styles.inCart]}>
-        {/* Under the rest and not around it: a button can't hold the stepper's buttons. */}
-        <Pressable
-          role="button"
-          accessibilityLabel={`Add ${product.name}`}
-          onPress={tap}
-          onLongPress={edit}
-          style={({ pressed, hovered }) => [styles.target, (pressed || hovered) && rowHighlight(colors)]}
-        />
-        <TilePicture product={product} isDark={colors.mode === 'dark'} isFaded={isOut} styles={styles} />
-        <View style={styles.words}>
-          <ProductCardName name={product.name} styles={styles} onPress={tap} />
-          <View style={styles.figures}>
-            <TilePrice {...{ product, currencyCode, now, styles, isBesideStepper }} />
-            {stockLabel === null || isBesideStepper ? null : (
-              <ProductCardStockLine
-                prefix={stress.isOutOfStock ? null : fieldRegisterStockLabel({ bagScoped: bagScopedRegister })}
-                label={stockLabel}
-                showLowStockStyle={takesOrder ? isOut : stress.showLowStockStyle}
-                textStyle={styles.stock}
-                lowStockStyle={styles.lowStock}
-                onOpenDetail={(detail) => actionsRef.current.showStockBreakdown(product.name, detail)}
+    <PressedAsOne value={shown}>
+      <View style={styles.slot}>
+        <View style={[styles.tile, lines.length > 0 && styles.inCart]}>
+          {/* Under the rest and not around it: a button can't hold the stepper's buttons. */}
+          <Pressable
+            role="button"
+            accessibilityLabel={`Add ${product.name}`}
+            onPress={tap}
+            onLongPress={edit}
+            style={({ pressed, hovered }) => [styles.target, (pressed || hovered) && rowHighlight(colors)]}
+          />
+          <TilePicture product={product} isDark={colors.mode === 'dark'} isFaded={isOut} styles={styles} />
+          <View style={styles.words}>
+            <ProductCardName name={product.name} styles={styles} onPress={tap} />
+            <View style={styles.figures}>
+              <TilePrice {...{ product, currencyCode, now, styles, isBesideStepper }} />
+              {stockLabel === null || isBesideStepper ? null : (
+                <ProductCardStockLine
+                  prefix={stress.isOutOfStock ? null : fieldRegisterStockLabel({ bagScoped: bagScopedRegister })}
+                  label={stockLabel}
+                  showLowStockStyle={takesOrder ? isOut : stress.showLowStockStyle}
+                  textStyle={styles.stock}
+                  lowStockStyle={styles.lowStock}
+                  onOpenDetail={(detail) => actionsRef.current.showStockBreakdown(product.name, detail)}
+                />
+              )}
+            </View>
+          </View>
+          <View style={styles.controls}>
+            {lines.length > 0 ? (
+              <Stepper
+                name={product.name}
+                quantity={quantity}
+                quantityLabel={`${formatQuantity(quantity)} ${product.name} in cart`}
+                onDecrease={() => actionsRef.current.stepProduct(product, -1)}
+                onIncrease={increase}
+                onEdit={pressFigure}
               />
+            ) : (
+              <View style={[own.plus, { backgroundColor: colors.primarySoft }]}>
+                <Icon name="add" size={20} color={colors.primary} />
+              </View>
             )}
           </View>
         </View>
-        <View style={styles.controls}>
-          {lines.length > 0 ? (
-            <Stepper
-              name={product.name}
-              follows={`Add ${product.name}`}
-              quantity={quantity}
-              quantityLabel={`${formatQuantity(quantity)} ${product.name} in cart`}
-              onDecrease={() => actionsRef.current.stepProduct(product, -1)}
-              onIncrease={() => actionsRef.current.stepProduct(product, 1)}
-              onEdit={edit}
-            />
-          ) : (
-            <View style={[own.plus, { backgroundColor: colors.primarySoft }]}>
-              <Icon name="add" size={20} color={colors.primary} />
-            </View>
-          )}
-        </View>
       </View>
-    </View>
+    </PressedAsOne>
   );
 });
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native';
+import { type GestureResponderEvent, type StyleProp, StyleSheet, type TextStyle, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { useTextProbe } from '@/components/base/use-text-probe';
@@ -22,7 +22,7 @@ const withSizeUnbroken = (name: string) => name.replace(/(\d) (\w{1,2})$/, '$1\u
 interface ProductCardNameProps {
   name: string;
   styles: TileStyles;
-  onPress: () => void;
+  onPress: (event: GestureResponderEvent) => void;
 }
 
 export function ProductCardName({ name, styles, onPress }: ProductCardNameProps) {
@@ -52,9 +52,9 @@ export function ProductCardName({ name, styles, onPress }: ProductCardNameProps)
           accessibilityHint="Shows full product name"
           onHoverIn={() => setShownBy('pointer')}
           onHoverOut={() => setShownBy(null)}
-          onPress={() => {
+          onPress={(event) => {
             setShownBy(shownBy ? null : 'press');
-            onPress();
+            onPress(event);
           }}
           style={({ pressed }) => pressed && own.pressed}
         >
