@@ -128,7 +128,7 @@ test.describe('in a hurry', () => {
     await till.keyboard.type('50');
     // The second one was meant for the amount as well: the change stays in sight until it was read.
     await till.keyboard.press('Enter');
-    await expect(receipt(till)).toBeVisible();
+    await till.waitForFunction(() => document.activeElement?.ariaLabel === 'Done · Next customer');
     await till.keyboard.press('Enter');
     await till.waitForTimeout(400);
     await expect(receipt(till).getByRole('status').first()).toContainText('5.00');

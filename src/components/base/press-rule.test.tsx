@@ -134,7 +134,7 @@ it('takes no press that began on another product, or on nothing that is still th
   await open([{ key: 'tile', name: 'Add Milk 400 g', product: 'small' }]);
   finger('pointerDown', named('Add Milk 400 g'), began + 0);
   show([{ key: 'tile', name: 'Add Milk 800 g', product: 'large' }]);
-  await shown();
+  await screen.findByRole('button', { name: 'Add Milk 800 g' });
   finger('click', named('Add Milk 800 g'), began + 600);
   finger('click', named('Add Milk 800 g'), began + 1200);
   expect(names()).toEqual([]);
@@ -157,7 +157,7 @@ it('takes no tap that a screen answers after more than a second, on what it has 
   tap('Start day', 0);
   await shown(1100);
   show([{ key: 'day', name: 'End day' }]);
-  await shown();
+  await screen.findByRole('button', { name: 'End day' });
   // Both were made because nothing had happened, the first of them before it did.
   tap('End day', 900);
   tap('End day', 1260);
