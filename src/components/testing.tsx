@@ -14,6 +14,12 @@ const Device = ({ children }: { children?: ReactNode }) => (
 /** Draws a part of the kit as on a device, for tests. */
 export const renderOnDevice = (element: ReactElement) => render(element, { wrapper: Device });
 
+/** Until what was drawn has been seen for long enough to be pressed, however busy the machine is. */
+export async function untilRead(): Promise<void> {
+  await new Promise(requestAnimationFrame);
+  await new Promise((read) => setTimeout(read, 360));
+}
+
 /** One end of a tap, at a moment of its own. */
 export function finger(type: 'pointerDown' | 'click', control: Element, at: number, x = 100): void {
   const event = createEvent[type](control, { detail: 1 });

@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
-import { createEvent, fireEvent, screen } from '@testing-library/react';
+import { act, createEvent, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { finger, renderOnDevice, tapAt } from '@/components/testing';
+import { finger, renderOnDevice, tapAt, untilRead } from '@/components/testing';
 import { noteKey } from './last-press';
 import { Pressable } from './Pressable';
-import { type Control, type Ground, type Press, type PressBefore, refusalOf } from './press-rule';
-import { PressedAsOne, PressGround, Subject, useFrame } from './use-meant-press';
+import { type Control, type Press, type PressBefore, refusalOf } from './press-rule';
+import { PressedAsOne, Subject, useFrame } from './use-meant-press';
 
 const pressed = vi.fn();
 const named = (name: string) => screen.getByRole('button', { name });
@@ -38,35 +38,32 @@ interface Shown {
 interface ScreenProps {
   first: Shown[];
   then?: Record<string, Shown[]>;
-  ground?: Ground;
 }
 
 let show: (controls: Shown[]) => void = () => {};
 
 /** A press that counts brings up what follows it. */
-function Screen({ first, then = {}, ground = 'page' }: ScreenProps) {
+function Screen({ first, then = {} }: ScreenProps) {
   const [controls, setControls] = useState(first);
   show = setControls;
   return controls.map(({ name, key = name, takesBack, product }) => (
-    <PressGround key={key} value={ground}>
-      <Subject value={product}>
-        <Pressable
-          role="button"
-          accessibilityLabel={name}
-          takesBack={takesBack}
-          onPress={() => {
-            pressed(name);
-            setControls(then[name] ?? controls);
-          }}
-        />
-      </Subject>
-    </PressGround>
+    <Subject key={key} value={product}>
+      <Pressable
+        role="button"
+        accessibilityLabel={name}
+        takesBack={takesBack}
+        onPress={() => {
+          pressed(name);
+          setControls(then[name] ?? controls);
+        }}
+      />
+    </Subject>
   ));
 }
 
 async function open(first: Shown[], then?: Record<string, Shown[]>) {
   renderOnDevice(<Screen first={first} then={then} />);
-  await shown(250);
+  await untilRead();
   began = performance.now();
 }
 
@@ -120,7 +117,7 @@ it('takes each quick tap on a tile, whatever has come under the finger, but its 
   const tile = { name: 'Add Sugar' };
   const counted = [tile, { name: 'Increase Sugar' }, { name: 'Decrease Sugar', takesBack: true }];
   renderOnDevice(<Tile first={[tile]} then={{ 'Add Sugar': counted }} />);
-  await shown(250);
+  await untilRead();
   began = performance.now();
   tap('Add Sugar', 0);
   await shown();
@@ -133,16 +130,15 @@ it('takes each quick tap on a tile, whatever has come under the finger, but its 
 it('takes no press that began on another product, or on nothing that is still there', async () => {
   await open([{ key: 'tile', name: 'Add Milk 400 g', product: 'small' }]);
   finger('pointerDown', named('Add Milk 400 g'), began + 0);
-  show([{ key: 'tile', name: 'Add Milk 800 g', product: 'large' }]);
-  await screen.findByRole('button', { name: 'Add Milk 800 g' });
+  act(() => show([{ key: 'tile', name: 'Add Milk 800 g', product: 'large' }]));
   finger('click', named('Add Milk 800 g'), began + 600);
   finger('click', named('Add Milk 800 g'), began + 1200);
   expect(names()).toEqual([]);
 });
 
-it('takes no press of what has just opened over the page, but any of assistive technology', async () => {
+it('takes no press of what has just appeared, but any of assistive technology', async () => {
   began = performance.now();
-  renderOnDevice(<Screen ground="overPage" first={[{ name: 'Charge' }, { name: 'Sugar' }]} />);
+  renderOnDevice(<Screen first={[{ name: 'Charge' }, { name: 'Sugar' }]} />);
   await shown();
   tap('Charge', 150);
   expect(names()).toEqual([]);
@@ -156,8 +152,7 @@ it('takes no tap that a screen answers after more than a second, on what it has 
   await open([{ key: 'day', name: 'Start day' }], {});
   tap('Start day', 0);
   await shown(1100);
-  show([{ key: 'day', name: 'End day' }]);
-  await screen.findByRole('button', { name: 'End day' });
+  act(() => show([{ key: 'day', name: 'End day' }]));
   // Both were made because nothing had happened, the first of them before it did.
   tap('End day', 900);
   tap('End day', 1260);
@@ -174,7 +169,7 @@ function enter(name: string, ms: number) {
 
 it('takes no second Enter of two that were meant for a field', async () => {
   began = performance.now();
-  renderOnDevice(<Screen ground="overPage" first={[{ name: 'Next customer' }]} />);
+  renderOnDevice(<Screen first={[{ name: 'Next customer' }]} />);
   await shown();
   enter('Next customer', 320);
   expect(names()).toEqual([]);
@@ -204,16 +199,14 @@ it.each<[press: string, at: number, what: Partial<Press>, refusal: ReturnType<ty
   ['what stood beside it', 100, { seenAt: -1 }, null],
   ['what has come there', 340, { seenAt: 100 }, 'second tap'],
   ['what has come there, once the thumb is past it', 360, { seenAt: 100 }, null],
-  ['what has come elsewhere on the page', 110, { seenAt: 100, place: ELSEWHERE }, null],
-  ['what wasn’t there yet', 90, { seenAt: 100, place: ELSEWHERE }, 'not seen yet'],
-  ['what a slow page has brought there', 690, { seenAt: 500 }, 'not seen yet'],
-  ['what has just opened over the page', 290, { seenAt: 100, place: ELSEWHERE, ground: 'overPage' }, 'not seen yet'],
-  ['the way on, a quarter of a second after it has come late', 750, { seenAt: 500, ground: 'overPage' }, null],
-  ['money, a quarter of a second after it has come', 550, { seenAt: 300, ground: 'money' }, null],
-  ['money, a quarter of a second after it has come late', 750, { seenAt: 500, ground: 'money' }, 'not seen yet'],
+  ['what has come there as the thumb came again', 360, { seenAt: 340 }, 'not seen yet'],
+  ['what a search has brought under the thumb', 290, { seenAt: 100, place: ELSEWHERE }, 'not seen yet'],
+  ['a harmless step, a quarter of a second after it has come late', 750, { seenAt: 500, ground: 'harmless' }, null],
+  ['money, a quarter of a second after it has come', 550, { seenAt: 300 }, null],
+  ['money, a quarter of a second after it has come late', 750, { seenAt: 500 }, 'not seen yet'],
   ['the digit of a passcode', 90, { seenAt: 100, place: ELSEWHERE, ground: 'byHeart' }, null],
 ])('a press of %s', (_, at, what, refusal) => {
-  const before: PressBefore = { at: 0, place: HERE, control: control('Checkout'), countedAt: 0 };
-  const press: Press = { at, place: HERE, control: control('Cash'), ground: 'page', seenAt: 0, ...what };
+  const before: PressBefore = { at: 0, place: HERE, control: control('Checkout') };
+  const press: Press = { at, place: HERE, control: control('Cash'), ground: null, seenAt: 0, ...what };
   expect(refusalOf(press, before)).toBe(refusal);
 });

@@ -4,27 +4,17 @@ import type { Place } from '@/platform/screen/places';
  * A thumb taps twice, and the screen changes under it.
  * - What was pressed last, and what already stood there then, takes every press.
  * - What has come, moved or been renamed since takes no second tap in the same place within 350 ms.
- * - Nothing takes a press before it has been seen for 200 ms.
+ * - Nothing takes a press before it has been seen for 200 ms, or for 350 ms where one has long waited for an answer.
  *
- * `READING_MS` says where the third holds. All times are the events' own, as a busy phone tells of them late.
+ * All times are the events' own, as a busy phone tells of them late.
  */
 
 export const DOUBLE_TAP_MS = 350;
 const SAME_PLACE_PX = 40;
+const READING_MS = 200;
 
-/** The second figure is for a tap that may have been made again because nothing had happened. */
-const READING_MS = {
-  /** A thumb that knows its way goes on elsewhere at once. */
-  page: [0, 200],
-  /** Dialogs and sheets, which may open by themselves. */
-  overPage: [200, 200],
-  /** What books money or charges somebody. */
-  money: [200, DOUBLE_TAP_MS],
-  /** The digits of a passcode are tapped without a look. */
-  byHeart: [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY],
-} as const;
-
-export type Ground = keyof typeof READING_MS;
+/** The digits of a passcode are pressed without a look, and what does no harm, as a product or "Checkout", waits no longer than 200 ms. */
+export type Ground = 'byHeart' | 'harmless' | null;
 
 /** What a person presses. */
 export interface Control {
@@ -49,17 +39,17 @@ export interface Press {
 export interface PressBefore extends Pick<Press, 'at' | 'place'> {
   /** None if it didn't count, so that its second half doesn't either. */
   control: Control | null;
-  /** When one counted last. */
-  countedAt: number;
 }
 
 /** Why the person can't have meant what they pressed, but what stood there before. Null if they can. */
 export function refusalOf(press: Press, before: PressBefore | null): 'second tap' | 'not seen yet' | null {
-  const { at, place, control, seenAt } = press;
+  const { at, place, control, ground, seenAt } = press;
   if (before?.control && (isSame(before.control, control) || (place && seenAt < before.at))) return null;
   if (isSecondTap(press, before)) return 'second tap';
-  const isAnswer = before && isNear(place, before.place) && seenAt - before.countedAt > DOUBLE_TAP_MS;
-  const readingMs = place ? READING_MS[press.ground][isAnswer ? 1 : 0] : DOUBLE_TAP_MS;
+  if (ground === 'byHeart') return null;
+  // Whoever taps again because nothing has happened can't hold back as soon as it does, nor who hits Enter in a field twice.
+  const isLate = before && isNear(place, before.place) && seenAt - before.at > DOUBLE_TAP_MS;
+  const readingMs = !place || (isLate && ground !== 'harmless') ? DOUBLE_TAP_MS : READING_MS;
   return at - seenAt < readingMs ? 'not seen yet' : null;
 }
 

@@ -22,8 +22,8 @@ export const Subject = createContext<unknown>(undefined);
 /** For a tile, whose name, "+" and figure come and go under a thumb that taps on: all are the tile, and as old. */
 export const PressedAsOne = createContext<RefObject<Frame> | null>(null);
 
-/** How long has to be seen what stands there. */
-export const PressGround = createContext<Ground>('page');
+/** Around what may be pressed sooner than all else. */
+export const PressGround = createContext<Ground>(null);
 
 /** A browser tells of a finger, a mouse and a pen alike; a device of the finger that it gives to this control. */
 const DOWN = Platform.OS === 'web' ? 'onPointerDown' : 'onPressIn';
@@ -114,7 +114,8 @@ export function useMeantPress({ ref, label = '', takesBack, onPress, onLongPress
   const control = (): Control => ({ view: one ?? view.current, name: one ? 'tile' : name, subject });
   const pressOf = (event: PlatformEvent): Press => {
     const { seenAt } = (one ?? own).current;
-    return { ...momentOf(event), control: control(), ground, seenAt };
+    // Whoever has tapped a tile wrongly knows where its minus comes.
+    return { ...momentOf(event), control: control(), ground: one === all ? ground : 'byHeart', seenAt };
   };
   const ifMeant = (handler: Handler) =>
     handler &&

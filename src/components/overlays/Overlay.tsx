@@ -14,7 +14,7 @@ import { OwnLists } from '@/platform/screen/own-lists';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { isSecondHalf } from '../base/last-press';
-import { momentOf, PressGround, Subject, withoutFigures } from '../base/use-meant-press';
+import { momentOf, Subject, withoutFigures } from '../base/use-meant-press';
 import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
 
@@ -63,9 +63,7 @@ export function Overlay({
       <OwnLists>
         {/* One question, or one step, may follow another in the same sheet and have the same buttons. */}
         <Subject value={label && withoutFigures(label)}>
-          <PressGround value="overPage">
-            <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
-          </PressGround>
+          <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
         </Subject>
       </OwnLists>
     </Modal>

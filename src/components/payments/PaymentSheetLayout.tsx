@@ -10,7 +10,6 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { PressGround } from '@/components/base/use-meant-press';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -71,7 +70,7 @@ export function PaymentSheetLayout(props: PaymentSheetLayoutProps) {
             { borderTopColor: colors.surfaceBorder, backgroundColor: colors.backgroundStrong, paddingBottom },
           ]}
         >
-          <PressGround value="money">{footer}</PressGround>
+          {footer}
         </View>
       ) : null}
     </KeyboardAvoidingView>

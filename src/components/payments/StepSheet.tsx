@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { PressGround } from '@/components/base/use-meant-press';
 import { Banner, Button, Sheet } from '@/components/kit';
 import type { ButtonProps } from '@/components/kit/Button';
 
@@ -29,9 +28,7 @@ export function StepSheet({ title, action, backTitle = 'Back', isBusy, error, on
           onPress={onBack}
           style={!action && styles.main}
         />
-        <PressGround value="money">
-          {action ? <Button loading={isBusy} {...action} style={styles.main} /> : null}
-        </PressGround>
+        {action ? <Button loading={isBusy} {...action} style={styles.main} /> : null}
       </View>
     </View>
   );

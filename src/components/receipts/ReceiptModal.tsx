@@ -3,7 +3,7 @@ import { Animated, ScrollView, StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { DOUBLE_TAP_MS } from '@/components/base/press-rule';
 import { Text } from '@/components/base/Text';
-import { useFrame } from '@/components/base/use-meant-press';
+import { PressGround, useFrame } from '@/components/base/use-meant-press';
 import { useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import type { DocumentPrintJob } from '@/components/documents';
@@ -149,13 +149,15 @@ function ReceiptScreen(props: ScreenProps) {
       {isHistory && props.showUndoSale && onUndoSale ? (
         <Button variant="caution" title="Undo sale" disabled={isPrinting} onPress={onUndoSale} />
       ) : null}
-      <Button
-        ref={doneRef}
-        size="lg"
-        title={isHistory ? 'Done' : 'Done · Next customer'}
-        // Also during a print, which goes on by itself: the queue doesn't wait for a slow printer.
-        onPress={onClose}
-      />
+      <PressGround value="harmless">
+        <Button
+          ref={doneRef}
+          size="lg"
+          title={isHistory ? 'Done' : 'Done · Next customer'}
+          // Also during a print, which goes on by itself: the queue doesn't wait for a slow printer.
+          onPress={onClose}
+        />
+      </PressGround>
     </View>
   );
 

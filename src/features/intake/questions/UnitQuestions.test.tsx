@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, within } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { renderOnDevice, tapAt } from '@/components/testing';
+import { renderOnDevice, tapAt, untilRead } from '@/components/testing';
 import { keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { TINY } from '../../../../server/testing';
@@ -42,7 +42,7 @@ it('a slip can still be mended when the answer has brought another question', as
 
 it('a double tap answers no second question', async () => {
   await ask('Item,Pack Size,Price\nTonic,24 pcs,20\nWhisky,12 pcs,250', true);
-  await new Promise((read) => setTimeout(read, 250));
+  await untilRead();
   const began = performance.now();
   for (const ms of [0, 150]) tapAt(screen.getByRole('button', { name: /^One item/ }), began + ms);
   expect(screen.getByText(/^Whisky: /)).toBeTruthy();

@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { create } from 'zustand';
 import { AppText } from '@/components/base/Text';
+import { PressGround } from '@/components/base/use-meant-press';
 import { PauseTillButton } from '@/components/cart/PauseTillButton';
 import { AgreedPriceButton, type RegisterSale } from '@/components/checkout';
 import { Banner, Button } from '@/components/kit';
@@ -82,12 +83,14 @@ export function CartSummary({ sale }: { sale: RegisterSale }) {
           />
         </View>
       </View>
-      <Button
-        size="lg"
-        title="Checkout"
-        disabled={sale.transactionItems.length === 0}
-        onPress={() => sale.startCheckout()}
-      />
+      <PressGround value="harmless">
+        <Button
+          size="lg"
+          title="Checkout"
+          disabled={sale.transactionItems.length === 0}
+          onPress={() => sale.startCheckout()}
+        />
+      </PressGround>
     </View>
   );
 }

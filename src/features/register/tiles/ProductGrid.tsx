@@ -1,6 +1,6 @@
 import type { ReactElement, RefObject } from 'react';
 import { StyleSheet } from 'react-native';
-import { Subject } from '@/components/base/use-meant-press';
+import { PressGround, Subject } from '@/components/base/use-meant-press';
 import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
 import { useNow } from '@/components/dates/use-now';
 import { SearchedList } from '@/components/kit/SearchedList';
@@ -46,32 +46,34 @@ export function ProductGrid({
   const { slotHeight } = tileStyles;
 
   return (
-    <SearchedList
-      key={columns}
-      rows={products}
-      search={query}
-      numColumns={columns}
-      getItemLayout={(_, row) => ({ length: slotHeight, offset: slotHeight * row, index: row })}
-      initialNumToRender={Math.ceil(height / slotHeight) - 1}
-      maxToRenderPerBatch={3}
-      windowSize={3}
-      empty={empty}
-      contentContainerStyle={[styles.content, { paddingBottom: endRoom }]}
-      renderRow={(product) => (
-        <Subject value={product.id}>
-          <ProductTile
-            product={product}
-            currencyCode={currencyCode}
-            now={now}
-            ignoreStockCap={ignoreStockCap}
-            bagScopedRegister={isVan}
-            colors={colors}
-            styles={tileStyles}
-            actionsRef={actionsRef}
-          />
-        </Subject>
-      )}
-    />
+    <PressGround value="harmless">
+      <SearchedList
+        key={columns}
+        rows={products}
+        search={query}
+        numColumns={columns}
+        getItemLayout={(_, row) => ({ length: slotHeight, offset: slotHeight * row, index: row })}
+        initialNumToRender={Math.ceil(height / slotHeight) - 1}
+        maxToRenderPerBatch={3}
+        windowSize={3}
+        empty={empty}
+        contentContainerStyle={[styles.content, { paddingBottom: endRoom }]}
+        renderRow={(product) => (
+          <Subject value={product.id}>
+            <ProductTile
+              product={product}
+              currencyCode={currencyCode}
+              now={now}
+              ignoreStockCap={ignoreStockCap}
+              bagScopedRegister={isVan}
+              colors={colors}
+              styles={tileStyles}
+              actionsRef={actionsRef}
+            />
+          </Subject>
+        )}
+      />
+    </PressGround>
   );
 }
 
