@@ -1,6 +1,6 @@
 import { notePlaces } from '@/platform/screen/places';
 import { shouldIgnoreShortcutTarget } from '@/platform/screen/shortcut-keys';
-import { isNear, isSecondTap, type Press, type PressBefore, refusalOf } from './press-rule';
+import { DOUBLE_TAP_MS, isNear, isSecondTap, type Press, type PressBefore, refusalOf } from './press-rule';
 
 /** What changes at once on the screen. A slow phone takes long to show it. */
 export interface Frame {
@@ -34,7 +34,9 @@ export const isSecondHalf = (press: Pick<Press, 'at' | 'place'>): boolean => isS
 export function whyRefused(press: Press, view: unknown) {
   if (!press.place && led) return null;
   if (!last?.gone || !(last.gone.hasMoved(view) || isNear(press.place, last.place))) return refusalOf(press, last);
-  return refusalOf({ ...press, place: last.place, seenAt: Math.max(press.seenAt, last.gone.frame.seenAt) }, last);
+  // The second tap of two may hit what has moved wherever that is now.
+  const place = press.at - last.at < DOUBLE_TAP_MS ? last.place : press.place;
+  return refusalOf({ ...press, place, seenAt: Math.max(press.seenAt, last.gone.frame.seenAt) }, last);
 }
 
 /** Called with each press, and with whether it counts. */

@@ -13,7 +13,7 @@ export const DOUBLE_TAP_MS = 350;
 const SAME_PLACE_PX = 40;
 const READING_MS = 200;
 
-/** The digits of a passcode are pressed without a look, and what does no harm, as a product or "Checkout", waits no longer than 200 ms. */
+/** The digits of a passcode are pressed without a look, and what does no harm, as "Checkout", never has to be seen for 350 ms. */
 export type Ground = 'byHeart' | 'harmless' | null;
 
 /** What a person presses. */
