@@ -1,5 +1,5 @@
 import { personOf } from '../books/person';
-import type { Json, MemberRow, StoreRow, UserRow } from '../data/rows';
+import { isTime, type Json, type MemberRow, notLater, type StoreRow, type UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import type { Input } from '../http/input';
 
@@ -16,8 +16,8 @@ export interface Operation {
   isBalanceOnly: boolean;
   /** When the device queued it. */
   queuedAt: string;
-  /** The same by the device's own clock, as are the times in the payload. */
-  queuedAtThere: unknown;
+  /** The device's clock, by which the times in the payload go, less the server's. */
+  clockAheadMs: number;
   author: UserRow;
   member: MemberRow;
   /** The author may not do it, and whoever sends it stands behind it with their own job. */
@@ -26,6 +26,15 @@ export interface Operation {
   deviceId: string | undefined;
   /** True when that person stands behind this change: by signing in, or by a token of theirs. */
   isVouchedBy: (userId: unknown, authorToken: unknown) => boolean;
+}
+
+/**
+ * A moment of the device's on the server's clock, by which cash and goods are held against a count, whoever made it. What it
+ * doesn't date, or dates after the change that tells of it, was then.
+ */
+export function momentOf(told: unknown, { queuedAt, clockAheadMs }: Operation): string {
+  const moment = isTime(told) && clockAheadMs !== 0 ? new Date(Date.parse(told) - clockAheadMs).toISOString() : told;
+  return notLater(moment, queuedAt);
 }
 
 /** What a device reads of an answered operation, besides its id. */

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { SELLING_RIGHT } from '../../src/lib/access/may-sell';
+import { SKEW_THRESHOLD_MS } from '../../src/lib/api/server-clock';
 import { isTerminalReturnRejection } from '../../src/lib/sales/return-codes';
 import { isQuarantineExemptRow, outboxKind } from '../../src/lib/sync/outbox/kinds';
 import { AFTER_ACCESS_ENDED } from '../../src/lib/sync/push/push-rejection';
@@ -256,7 +257,7 @@ function readOperation(
     payload,
     isBalanceOnly: wire.balance_only === true,
     queuedAt: notLater(wire.queued_at, services.now().toISOString()),
-    queuedAtThere: wire.client_timestamp,
+    clockAheadMs: clockAheadOf(wire),
     outlet: sender.outlet,
     deviceId: sender.device?.device_id,
     isVouchedBy: (userId, token) =>
@@ -268,6 +269,12 @@ function readOperation(
 }
 
 const timeOf = ({ queued_at: time }: Input) => (isTime(time) ? time : undefined);
+
+/** Both are when the change was queued, until a person decides on it again. Clocks that differ by less are left alone. */
+function clockAheadOf({ client_timestamp: there, queued_at: here, payload }: Input): number {
+  const ahead = Date.parse(String(there)) - Date.parse(String(here));
+  return Math.abs(ahead) > SKEW_THRESHOLD_MS && !asInput(payload).conflict_resolution ? ahead : 0;
+}
 
 /** Rows of another outlet wait until that one is open; the merchant's shared records may come from any. */
 function refuseOtherOutlet(

@@ -1,112 +1,24 @@
-import { countingSince, readCashUpRow, sellerCashCents } from '../../../src/lib/cash-up/summary';
+import {
+  countingSince,
+  coveredBy,
+  moneyForCounts,
+  readCashUpRow,
+  sellerCashCents,
+} from '../../../src/lib/cash-up/summary';
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
-import { moneyInSteps } from '../../../src/lib/reports/money-in/build';
-import { mapAllocation, mapLedgerRow, mapSale } from '../../../src/lib/reports/money-in/stored-rows';
-import type { MoneyInLedgerRow, MoneyInResult, MoneyInSale } from '../../../src/lib/reports/money-in/types';
-import { takenAtTillCents } from '../../../src/lib/reports/sale-rules';
+import type { MoneyInResult } from '../../../src/lib/reports/money-in/types';
 import { sumCents } from '../../../src/lib/sales/cents';
-import { voidReversalNote } from '../../../src/lib/sales/void-rules';
 import { notLater, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { asInput, type Input, optionalTime, requiredCents } from '../../http/input';
-import { recorderOf } from './sales';
-
-const ALL_SENT = new Set<string>();
-const ROWS_A_STEP = 500;
+import { type Input, optionalTime, requiredCents } from '../../http/input';
+import { type IsAsked, moneyOf } from './money-in';
 
 const millis = (time: unknown) => Date.parse(String(time));
-
-/** Whose cash of which time is asked for. */
-type IsAsked = (sellerId: unknown, at: number) => boolean;
-
-/** The money that an outlet took, by the rules of its tills: all of it, or at least what is asked for. */
-export function moneyOf(store: Store, storeId: string, isAsked?: IsAsked): MoneyInResult {
-  const steps = moneySteps(store, storeId, isAsked);
-  for (;;) {
-    const step = steps.next();
-    if (step.done) return step.value;
-  }
-}
-
-/** The same for a reading, which lets everybody else's calls have their turn. */
-export async function readMoney(
-  store: Store,
-  storeId: string,
-  isAsked: IsAsked,
-  pause: () => Promise<void>,
-): Promise<MoneyInResult> {
-  for (const table of ['sales', 'credit_transactions']) await store.prepare(table, 'store_id', pause);
-  const steps = moneySteps(store, storeId, isAsked);
-  for (;;) {
-    await pause();
-    const step = steps.next();
-    if (step.done) return step.value;
-  }
-}
-
-function* moneySteps(store: Store, storeId: string, isAsked?: IsAsked): Generator<void, MoneyInResult> {
-  const creditOn = new Map<unknown, number>();
-  for (const share of store.ofOutlet('use_credit_allocations', storeId)) {
-    if (share.status !== 'applied' || share.deleted_at) continue;
-    creditOn.set(share.sale_id, (creditOn.get(share.sale_id) ?? 0) + Number(share.amount_cents));
-  }
-  const ledger = store.ofOutlet('credit_transactions', storeId);
-  const reversals = new Set(ledger.filter((row) => !row.deleted_at).map(({ notes }) => notes));
-  const allocations = store.ofOutlet('payment_allocations', storeId);
-  const balanceAllocations = store.ofOutlet('payment_balance_allocations', storeId);
-  // What a payment brought hangs on the sales that it paid, however old they are.
-  const paid = new Set([
-    ...ledger.filter(({ type }) => type !== 'debit').map((row) => row.transaction_id),
-    ...[...allocations, ...balanceAllocations].map((share) => share.sale_id),
-  ]);
-  const asTillSees = (sale: Row) => ({
-    ...sale,
-    cashier_id: recorderOf(sale),
-    checkout_paid_cents: takenAtTillCents(
-      sale.total_cents,
-      asInput(store.get('transactions', String(sale.id))?.metadata),
-    ),
-    settled_credit_cents: creditOn.get(sale.id),
-  });
-  const sales: MoneyInSale[] = [];
-  for (const [at, sale] of store.ofOutlet('sales', storeId).entries()) {
-    if (at % ROWS_A_STEP === 0) yield;
-    if (!isAsked || paid.has(sale.id) || touches(sale, isAsked)) sales.push(mapSale(asTillSees(sale), ALL_SENT));
-  }
-  const payments: MoneyInLedgerRow[] = [];
-  for (const [at, row] of ledger.entries()) {
-    if (at % ROWS_A_STEP === 0) yield;
-    payments.push(mapLedgerRow({ ...row, is_reversed: reversals.has(voidReversalNote(String(row.id))) }, ALL_SENT));
-  }
-  return yield* moneyInSteps({
-    sales,
-    ledger: payments,
-    allocations: allocations.map(mapAllocation),
-    balanceAllocations: balanceAllocations.map(mapAllocation),
-    businessDates: [],
-    allDates: true,
-    scope: 'shop',
-  });
-}
-
-/** Money moves at three moments of a sale, through the hands of up to three people. */
-function touches(sale: Row, isAsked: IsAsked): boolean {
-  const source = asInput(sale.source);
-  const people = [recorderOf(sale), source.cod_collected_by, asInput(source.undo).operatorUserId].filter(Boolean);
-  const times = [sale.placed_at, sale.store_funds_received_at, sale.cancelled_at].filter(Boolean).map(millis);
-  return people.some((person) => times.some((at) => isAsked(person, at)));
-}
 
 export const countsOf = (store: Store, storeId: string, sellerId?: string): Row[] =>
   store
     .ofOutlet('cash_ups', storeId)
     .filter((count) => !count.deleted_at && (sellerId === undefined || count.seller_user_id === sellerId));
-
-/** One that took in the older cash covers everything before it. */
-const coveredBy = (count: Row) => ({
-  after: count.include_older_cash ? 0 : millis(count.period_start),
-  until: millis(count.period_end),
-});
 
 /** Whether no count covers a time. */
 function uncoveredBy(counts: readonly Row[]): (at: number) => boolean {
@@ -142,10 +54,11 @@ export function standingOf(store: Store, storeId: string, sellerId: string, mone
   const timezone = resolveStoreTimezone(store.get('store_settings', storeId)?.timezone);
   const since = countingSince(countsOf(store, storeId, sellerId).map(readCashUpRow), timezone, store.now());
   const [begins, isUncounted] = [millis(since), uncountedCash(store, storeId)];
+  const lines = moneyForCounts(money, countsOf(store, storeId));
   return {
     since,
-    cashExpectedCents: sellerCashCents(money, sellerId, (at) => at > begins),
-    olderCashCents: sellerCashCents(money, sellerId, (at) => at <= begins && isUncounted(sellerId, at)),
+    cashExpectedCents: sellerCashCents(lines, sellerId, (at) => at > begins),
+    olderCashCents: sellerCashCents(lines, sellerId, (at) => at <= begins && isUncounted(sellerId, at)),
   };
 }
 
@@ -159,7 +72,9 @@ export function cashHeldAt(
 ): number {
   const isUncounted = uncountedCash(store, storeId, moment);
   const isHeld = (by: unknown, at: number) => by === sellerId && isUncounted(by, at);
-  return sellerCashCents(money ?? moneyOf(store, storeId, isHeld), sellerId, (at) => isHeld(sellerId, at));
+  const asCounted = { seller_user_id: sellerId, period_end: moment, include_older_cash: true };
+  const lines = moneyForCounts(money ?? moneyOf(store, storeId, isHeld), [...countsOf(store, storeId), asCounted]);
+  return sellerCashCents(lines, sellerId, (at) => isHeld(sellerId, at));
 }
 
 /** Whether neither count knew of the other. One that took in the older cash took all that no count had covered by then. */
@@ -190,32 +105,44 @@ function sharedTimeOf(store: Store, count: Row): SharedTime {
 }
 
 /**
- * What a seller should have had, as far as it has come. Cash that no device asked for was missed, and is held against the
- * fullest drawer. What two of them asked for is there once, and missing in the emptiest. Less than that makes no count wrong.
+ * What a seller should have had, as far as it has come. Cash that no device asked for was missed, and cash that several asked
+ * for is there once. Less than that makes no count wrong.
  */
 function figuresOf(store: Store, { counts, isCounted }: SharedTime, money?: MoneyInResult) {
   const [storeId, sellerId] = [String(counts[0]?.store_id), String(counts[0]?.seller_user_id)];
-  const taken = sellerCashCents(money ?? moneyOf(store, storeId, isCounted), sellerId, (at) => isCounted(sellerId, at));
+  const lines = moneyForCounts(money ?? moneyOf(store, storeId, isCounted), [...countsOf(store, storeId), ...counts]);
+  const taken = sellerCashCents(lines, sellerId, (at) => isCounted(sellerId, at));
   const expectedOf = (count: Row) => Number(count.cash_expected_cents);
   const overOf = (count: Row) => Number(count.cash_counted_cents) - expectedOf(count);
   const asked = sumCents(counts, expectedOf);
   // A settled van's count lets go by itself of what another one covers.
   const own = counts.filter((count) => !count.van_settlement_id);
-  // The cash of a voided sale may have been counted before that, and isn't there any more: nobody asked for it twice.
-  const isVoided = (sale: Row) =>
-    sale.lifecycle_status === 'voided' && isCounted(recorderOf(sale), millis(sale.placed_at));
-  const mostTwice = own.length < counts.length ? 0 : Math.max(0, asked - Math.max(...counts.map(expectedOf)));
-  const askedTwice = mostTwice > 0 && store.ofOutlet('sales', storeId).some(isVoided) ? 0 : mostTwice;
-  const missed = Math.max(taken - asked, -askedTwice);
-  const [bearer] = own.toSorted((a, b) => Math.sign(missed) * (overOf(b) - overOf(a)));
-  return own.map((count) => {
-    const share = count === bearer ? missed : 0;
-    return {
-      id: String(count.id),
-      server_expected_cents: Math.min(taken, expectedOf(count) + share),
-      cash_variance_cents: overOf(count) - share,
-    };
-  });
+  const askedTwice = own.length < counts.length ? 0 : Math.max(0, asked - Math.max(...counts.map(expectedOf)));
+  const shares = sharesOf(own.map(overOf), Math.max(taken - asked, -askedTwice));
+  return own.map((count, at) => ({
+    id: String(count.id),
+    server_expected_cents: Math.min(taken, expectedOf(count) + (shares[at] ?? 0)),
+    cash_variance_cents: overOf(count) - (shares[at] ?? 0),
+  }));
+}
+
+/**
+ * Splits cash that was missed, or below 0 was asked for twice, among drawers that are over or short: each is put right as far
+ * as it goes, the fullest or the emptiest first, and that one bears the rest.
+ */
+function sharesOf(drawers: readonly number[], cents: number): number[] {
+  const sign = Math.sign(cents);
+  let left = Math.abs(cents);
+  const shares = drawers.map(() => 0);
+  const order = [...drawers.keys()].sort((a, b) => sign * ((drawers[b] ?? 0) - (drawers[a] ?? 0)));
+  for (const at of order) {
+    const share = Math.min(left, Math.max(0, sign * (drawers[at] ?? 0)));
+    shares[at] = sign * share;
+    left -= share;
+  }
+  const [first] = order;
+  if (first !== undefined) shares[first] = (shares[first] ?? 0) + sign * left;
+  return shares;
 }
 
 export interface SentBy {
@@ -249,6 +176,8 @@ interface Count {
   storeId: string;
   sellerId: string;
   said: Input;
+  /** On the server's clock, where the device has another. */
+  end?: string;
   /** Of a count that somebody else has checked. */
   more?: Row;
 }
@@ -257,8 +186,11 @@ interface Count {
 export function recordCashUp(write: Writer, store: Store, count: Count, money?: MoneyInResult): Row {
   const { id, storeId, sellerId, said, more } = count;
   const now = store.now().toISOString();
-  const end = notLater(optionalTime(said, 'period_end'), now);
-  const start = notLater(optionalTime(said, 'period_start'), end);
+  const end = notLater(count.end ?? optionalTime(said, 'period_end'), now);
+  // It begins where the last one ended, which its device may know by its own clock.
+  const told = optionalTime(said, 'period_start');
+  const last = countsOf(store, storeId, sellerId).find((one) => one.client_created_at === told);
+  const start = notLater(last?.period_end ?? told, end);
   const [counted, expected] = [
     requiredCents(said, 'cash_counted_cents'),
     requiredCents(said, 'cash_expected_cents', {}),
@@ -281,7 +213,7 @@ export function recordCashUp(write: Writer, store: Store, count: Count, money?: 
     ...figures.find((one) => one.id === id),
     device_expected_cents: expected,
     source: 'end_shift',
-    client_created_at: end,
+    client_created_at: optionalTime(said, 'client_created_at') ?? end,
     synced_at: now,
     ...more,
   });

@@ -4,11 +4,12 @@ import { byWhoCounts, readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
-import { countsOf, readMoney, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
+import { countsOf, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
+import { readMoney } from '../../books/money/money-in';
 import type { Row } from '../../data/rows';
 import { takeTurns } from '../../data/turns';
 import { badRequest, conflict, forbidden } from '../../http/errors';
-import { type Input, optionalText, pickColumns, requiredText } from '../../http/input';
+import { type Input, optionalText, optionalTime, pickColumns, requiredText } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
@@ -102,7 +103,13 @@ export function cashUpCalls(routes: Router, services: Services): void {
       throw forbidden('You can only count your own cash.', { code: 'CASH_UP_NOT_SELF' });
     }
     if (known && (known.store_id !== outlet.id || known.confirmed_at)) throw conflict('This count is already closed.');
-    const count = { id, storeId: outlet.id, sellerId: user.id, said: known ?? call.body };
+    const end = optionalTime(call.body, 'queued_at');
+    const count = {
+      id,
+      storeId: outlet.id,
+      sellerId: user.id,
+      ...(known ? { said: known } : { said: call.body, end }),
+    };
     return store.change({ userId: user.id }, (write) => recordCashUp(write, store, count));
   });
 }

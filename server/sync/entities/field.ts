@@ -12,9 +12,9 @@ import {
   mayForceEnd,
   takesDay,
 } from '../../books/field/visits';
-import { notLater, type Row } from '../../data/rows';
+import type { Row } from '../../data/rows';
 import { asInput, optionalText, optionalTime, requiredNumber } from '../../http/input';
-import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { type Books, type Entity, momentOf, type Operation, Refused } from '../operation';
 import { denied } from '../rights';
 import { columnsOf, refuseForeignRow, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
@@ -123,8 +123,7 @@ const vanCounts: Entity = {
     }
     // The rep counted once more while it was being approved. The phone hears how it ended.
     if (known && isClosedCount(known)) return { row: known };
-    const now = store.now().toISOString();
-    const cutoff = notLater(optionalTime(payload, 'count_cutoff'), now, operation.queuedAt);
+    const cutoff = momentOf(optionalTime(payload, 'count_cutoff'), operation);
     const vanId = String(payload.location_id ?? vanOf(store, outlet.id, author.id)?.id);
     refuseForeignRow('inventory_locations', vanId, operation, books);
     const counted = asInput(payload.counted_by_product);

@@ -26,10 +26,10 @@ import { noteCollection, setSharesAside } from '../../books/orders/collect';
 import { settleOrder } from '../../books/orders/settle-order';
 import { isShortSupplyCredit } from '../../books/orders/short-supply';
 import { checkColumns } from '../../data/row-checks';
-import { notLater, type Row } from '../../data/rows';
+import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { asInput, pickColumns, requiredCents, requiredText } from '../../http/input';
-import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { type Books, type Entity, momentOf, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 import { checkNewCheque, chequeChanges } from './cheques';
@@ -103,7 +103,7 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
     id: operation.entityId,
     store_id: outlet.id,
     customer_id: customerId,
-    created_at: notLater(sent.created_at, books.store.now().toISOString(), operation.queuedAt),
+    created_at: momentOf(sent.created_at, operation),
   };
   checkColumns(row);
   if (type === 'cheque') checkNewCheque(row, operation, books);

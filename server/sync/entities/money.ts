@@ -13,7 +13,7 @@ import { settleOrder } from '../../books/orders/settle-order';
 import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { asInput, requiredCents } from '../../http/input';
-import { type Books, type Entity, type Operation, Refused, waitsForPerson } from '../operation';
+import { type Books, type Entity, momentOf, type Operation, Refused, waitsForPerson } from '../operation';
 import { denied } from '../rights';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
@@ -134,7 +134,13 @@ const cashUps: Entity = {
     if (operation.kind !== 'create' || (known && known.seller_user_id !== author.id)) throw denied('cash_up:confirm');
     if (known?.confirmed_at) return { row: known };
     // Sent again, it says what it said at first. What the server expects may have grown by sales that came later.
-    const count = { id: operation.entityId, storeId: operation.outlet.id, sellerId: author.id, said: known ?? payload };
+    const count = {
+      id: operation.entityId,
+      storeId: operation.outlet.id,
+      sellerId: author.id,
+      said: known ?? payload,
+      end: known ? undefined : momentOf(payload.period_end, operation),
+    };
     return { row: recordCashUp(books.write, books.store, count) };
   },
 };

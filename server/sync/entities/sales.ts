@@ -25,11 +25,11 @@ import { notesOf, type RowNotes, toldCollections } from '../../books/orders/note
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import { mayDecideSupply, restoreDecision } from '../../books/orders/short-supply';
-import { isFigure, notLater, type Row } from '../../data/rows';
+import { isFigure, type Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import type { Input } from '../../http/input';
-import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
-import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { asInput, inputList, pickColumns, requiredNumber } from '../../http/input';
+import { type Books, type Entity, momentOf, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
@@ -125,7 +125,7 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
       cashier_id: assigneeOf(header, operation, books),
       recorded_by: operation.author.id,
       ...(operation.kind === 'update' && !comesBack && ({ is_from_step: true } satisfies RowNotes)),
-      created_at: notLater(header.created_at, store.now().toISOString(), operation.queuedAt),
+      created_at: momentOf(header.created_at, operation),
       deleted_at: null,
       ...(comesBack && { payment_ref: returnedSaleOf(header) }),
     },
@@ -277,7 +277,7 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
 function collectSale(header: Row, operation: Operation, { store, write }: Books): void {
   if (!may(operation.member, 'payments:process')) throw denied('payments:process');
   const id = String(header.id);
-  markPaid(write, store, id, optionalTime(header, 'updated_at'));
+  markPaid(write, store, id, momentOf(header.updated_at, operation));
   const { cod_collected_tender, cod_unsupplied_cents } = asInput(asInput(header.metadata).source);
   if (!cod_collected_tender) return;
   const collected = { cod_collected_tender, cod_collected_by: operation.author.id, cod_unsupplied_cents };

@@ -8,7 +8,7 @@ import { settleOrder } from '../../books/orders/settle-order';
 import type { StockMovement } from '../../books/stock/stock';
 import { balanceAt, floorOf, isolationOf, moveStock, ownBalanceAt, roundQuantity } from '../../books/stock/stock';
 import { isFigure, type Row } from '../../data/rows';
-import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { type Books, type Entity, momentOf, type Operation, Refused } from '../operation';
 import { denied, requireUndo } from '../rights';
 import { refuseForeignRow, rowOf, stockPlaceOf, waitFor } from '../rules';
 
@@ -51,12 +51,6 @@ function stockWhenCounted({ store }: Books, counted: Counted, known: number): nu
     // By when it came here: a till may have sold it long before.
     unheard: quantities(moves.filter((row) => !isSince(row) && isAfter(row.updated_at, heardAt))),
   });
-}
-
-/** A moment on the till's clock, which was before it queued the change: goods may have been counted long before that. */
-function momentOf(told: unknown, { queuedAt, queuedAtThere }: Operation): string {
-  const waited = Date.parse(String(queuedAtThere)) - Date.parse(String(told));
-  return waited > 0 ? new Date(Date.parse(queuedAt) - waited).toISOString() : queuedAt;
 }
 
 const inventory: Entity = {

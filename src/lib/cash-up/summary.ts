@@ -13,6 +13,7 @@ export interface CashUpRow {
   seller_name: string | null;
   period_start: string;
   period_end: string;
+  include_older_cash: boolean;
   cash_expected_cents: number;
   cash_counted_cents: number;
   /** Below 0 when the drawer is short. */
@@ -55,7 +56,40 @@ export function countingSince(
   return storeLocalDayBounds(businessDateInTimezone(now, timezone), timezone).startIso;
 }
 
+/** A count as the device or the server has it. */
+export interface CashCount {
+  seller_user_id?: unknown;
+  period_start?: unknown;
+  period_end?: unknown;
+  include_older_cash?: unknown;
+}
+
+const millisOf = (time: unknown) => rowMillis(String(time));
+
+/** One that took in the older cash covers everything before it. */
+export const coveredBy = (count: CashCount) => ({
+  after: count.include_older_cash ? 0 : millisOf(count.period_start),
+  until: millisOf(count.period_end),
+});
+
 type Lines = Pick<MoneyInResult, 'events' | 'refunds'>;
+
+/**
+ * The money as counts see it: it is there, or has gone, when a hand moved it. What was counted before its sale was voided
+ * has been paid out since. A void before any count has left nothing to count.
+ */
+export function moneyForCounts({ events, refunds, voided }: MoneyInResult, counts: readonly CashCount[]): Lines {
+  const counted = voided.filter(({ taken, handedBack }) =>
+    counts.some((count) => {
+      const [{ after, until }, at] = [coveredBy(count), rowMillis(taken.at)];
+      return count.seller_user_id === taken.actorId && at > after && at <= until && until < rowMillis(handedBack.at);
+    }),
+  );
+  return {
+    events: [...events, ...counted.map(({ taken }) => taken)],
+    refunds: [...refunds, ...counted.map(({ handedBack }) => handedBack)],
+  };
+}
 
 /** The cash that a seller took less what they paid back, at the times that `counts` says yes to. */
 export function sellerCashCents(lines: Lines, sellerId: string, counts: (millis: number) => boolean): number {
@@ -84,6 +118,7 @@ export const readCashUpRow = (row: Readonly<Record<string, unknown>>): CashUpRow
   seller_name: filledText(row.seller_name),
   period_start: filledText(row.period_start) ?? '',
   period_end: filledText(row.period_end) ?? '',
+  include_older_cash: Boolean(row.include_older_cash),
   cash_expected_cents: signedCents(row.cash_expected_cents),
   cash_counted_cents: signedCents(row.cash_counted_cents),
   cash_variance_cents: signedCents(row.cash_variance_cents),

@@ -46,6 +46,7 @@ const TAKEN_AT_TILL = `(SELECT MIN(COALESCE(${handedOverSql('metadata')}),
 const SALES = `SELECT id, placed_at, store_funds_received_at, cancelled_at, cashier_id, customer_id, payment_method, store_funds_status,
     lifecycle_status, amount_paid_cents, total_cents, source, escrow_status, payout_status, escrow_cents, ${CUSTOMER_NAME},
     short_supply_goods_cents, short_supply_shipping_cents,
+    IIF(lifecycle_status = 'voided', (SELECT ${jsonKeySql('metadata', 'voided_by')} FROM transactions WHERE id = s.id), NULL) AS voided_by,
     ${settledCreditSql('s')} AS settled_credit_cents,
     COALESCE(${handedOverSql('source')}, ${TAKEN_AT_TILL},
       (SELECT prior_amount_paid_cents FROM sale_allocation_paid_marks WHERE sale_id = s.id)) AS checkout_paid_cents
@@ -115,7 +116,8 @@ export async function readMoneyBooks(
   const fundedLater = await readSales(read, WHEN.funded, [storeId, startIso, endIso], pending);
   const cancelledLater = await read(`${SALES} AND ${CANCELLED}`, [storeId, startIso, endIso]);
 
-  const sales: MoneyInSale[] = [...fundedLater, ...cancelledLater.map((row) => mapSale(row, pending))];
+  const earlier = [...fundedLater, ...cancelledLater.map((row) => mapSale(row, pending))];
+  const sales: MoneyInSale[] = [...earlier];
   const starts = slicesOf(dates).map(([first = today]) => paddedUtcWindow(first, first).startIso);
   for (const [slice, start] of starts.entries()) {
     await pace?.();
@@ -124,7 +126,7 @@ export async function readMoneyBooks(
     }
   }
 
-  const since = fundedLater.reduce((first, { placedAt }) => (placedAt < first ? placedAt : first), startIso);
+  const since = earlier.reduce((first, { placedAt }) => (placedAt < first ? placedAt : first), startIso);
   const ledger = await readLedger(read, storeId, since, pending);
   const allocations = await readShares(read, 'payment_allocations', ledger);
   const balanceAllocations = await readShares(read, 'payment_balance_allocations', ledger);

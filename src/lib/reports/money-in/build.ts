@@ -7,7 +7,7 @@ import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 import { isChequeMethod, isVoided, saleTenderReceivedCents } from '../sale-rules';
 import { ledgerEvents } from './ledger-lines';
-import { heldCents, refundEvent, tenderCents, tenderEvent } from './sale-lines';
+import { heldCents, refundEvent, tenderCents, tenderEvent, voidedMoney } from './sale-lines';
 import {
   METHOD_KEYS,
   type MoneyInCalendar,
@@ -19,6 +19,7 @@ import {
   type MoneyInResult,
   type MoneyInSale,
   SOURCE_KEYS,
+  type VoidedMoney,
 } from './types';
 
 const SALES_A_STEP = 500;
@@ -39,13 +40,15 @@ export function* moneyInSteps(input: MoneyInInput): Generator<void, MoneyInResul
   const timezone = resolveStoreTimezone(input.timezone);
   const sales = input.sales.filter((sale) => !sale.deleted);
   const view = viewOf(input, sales, timezone);
-  const payments = yield* ledgerEvents(input, view);
+  const { payments, handedBack } = yield* ledgerEvents(input, view);
   const paymentsBySale = groupBy(payments, (payment) => payment.saleId);
 
   const tally = newTally();
   for (const [at, sale] of sales.entries()) {
     if (at % SALES_A_STEP === 0) yield;
-    addSale(tally, sale, paymentsBySale.get(sale.id) ?? [], view);
+    const own = paymentsBySale.get(sale.id) ?? [];
+    addSale(tally, sale, own, view);
+    if (sale.voided) tally.voided.push(...voidedMoney(sale, own, handedBack.get(sale.id) ?? [], view));
   }
   yield;
   const events = newestFirst([...tally.tenders, ...payments.filter(view.shows)]);
@@ -58,6 +61,7 @@ export function* moneyInSteps(input: MoneyInInput): Generator<void, MoneyInResul
     chequePipeline: currentChequePipeline(input.ledger.filter((row) => view.isOwn(row.recordedBy))),
     events,
     refunds,
+    voided: tally.voided,
     lifetimeBySale: tally.lifetimeBySale,
     dayClose: tally.check,
     timezone,
@@ -93,6 +97,7 @@ function viewOf(input: MoneyInInput, sales: readonly MoneyInSale[], timezone: st
 interface Tally {
   tenders: MoneyInEvent[];
   refunds: MoneyInEvent[];
+  voided: VoidedMoney[];
   heldCents: number;
   placedOn: Set<string>;
   lifetimeBySale: Map<string, number>;
@@ -102,6 +107,7 @@ interface Tally {
 const newTally = (): Tally => ({
   tenders: [],
   refunds: [],
+  voided: [],
   heldCents: 0,
   placedOn: new Set(),
   lifetimeBySale: new Map(),

@@ -19,18 +19,31 @@ export const isVisitStampedCollection = (row: Pick<MoneyInLedgerRow, 'visitId' |
 
 const ROWS_A_STEP = 500;
 
+interface LedgerMoney {
+  payments: MoneyInEvent[];
+  /** By the voided sale with which it was handed back. */
+  handedBack: ReadonlyMap<string | null, MoneyInEvent[]>;
+}
+
 /** What customers paid on their accounts, split by what it paid. */
-export function* ledgerEvents(books: MoneyInBooks, calendar: MoneyInCalendar): Generator<void, MoneyInEvent[]> {
+export function* ledgerEvents(books: MoneyInBooks, calendar: MoneyInCalendar): Generator<void, LedgerMoney> {
   const [onSales, onBalance] = [appliedByPayment(books.allocations), appliedByPayment(books.balanceAllocations)];
   const lines: Line[] = [];
+  const handedBack = new Map<string | null, MoneyInEvent[]>();
   for (const [at, row] of books.ledger.entries()) {
     if (at % ROWS_A_STEP === 0) yield;
     const shares = { onSales: onSales.get(row.id) ?? [], onBalance: onBalance.get(row.id) ?? [] };
-    lines.push(...linesOf(row, shares, calendar));
+    const own = linesOf(row, shares, calendar);
+    if (wasHandedBack(row, calendar)) {
+      const ofSale = handedBack.get(row.transactionId) ?? [];
+      handedBack.set(row.transactionId, [...ofSale, ...own.map(withId)]);
+    } else lines.push(...own);
   }
   yield;
-  return capSaleLinks(lines, calendar).map((line, at) => ({ ...line, id: `ledger:${line.ledgerId}:${at}` }));
+  return { payments: capSaleLinks(lines, calendar).map(withId), handedBack };
 }
+
+const withId = (line: Line, at: number): MoneyInEvent => ({ ...line, id: `ledger:${line.ledgerId}:${at}` });
 
 const appliedByPayment = (shares: readonly MoneyInAllocation[]) =>
   groupBy(
@@ -40,7 +53,7 @@ const appliedByPayment = (shares: readonly MoneyInAllocation[]) =>
 
 function linesOf(row: MoneyInLedgerRow, shares: Shares, calendar: MoneyInCalendar): Line[] {
   const way = ledgerMethod(row.type);
-  if (!way || row.deleted || wasHandedBack(row, calendar)) return [];
+  if (!way || row.deleted) return [];
   const isCheque = way.method === 'cheque';
   const at = isCheque ? chequeClearedInstant(parseChequeDetails(row.chequeDetails)) : row.createdAt;
   const businessDate = calendar.dateOf(at);

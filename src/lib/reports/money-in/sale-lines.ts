@@ -6,7 +6,7 @@ import { filledText } from '@/lib/values/server-row';
 import { returnAmountCents } from '../day-close/totals';
 import { hasTakenMoney, isOnAccountMethod, isVoided, saleDueCents, saleTenderReceivedCents } from '../sale-rules';
 import { saleMethod } from './methods';
-import type { MoneyInCalendar, MoneyInEvent, MoneyInSale } from './types';
+import type { MoneyInCalendar, MoneyInEvent, MoneyInSale, VoidedMoney } from './types';
 
 /** What a cancelled order took did come in: it goes out again as a refund, on its own day, or stays as credit. */
 const takesMoney = (sale: MoneyInSale): boolean =>
@@ -86,6 +86,23 @@ export function refundEvent(sale: MoneyInSale, calendar: MoneyInCalendar): Money
     saleId: filledText(sale.source.originalTransactionId) ?? sale.id,
     actorId,
   };
+}
+
+/** What a voided sale had brought by then: itself, and by its rows in the ledger. */
+export function voidedMoney(
+  sale: MoneyInSale,
+  payments: readonly MoneyInEvent[],
+  ofLedger: readonly MoneyInEvent[],
+  calendar: MoneyInCalendar,
+): VoidedMoney[] {
+  const { voided, ...standing } = { ...sale, lifecycleStatus: 'completed' };
+  if (!voided) return [];
+  const linked = [...payments, ...ofLedger.filter(({ saleId }) => saleId === sale.id)];
+  const tender = tenderEvent(standing, tenderCents(standing, linked) - tenderCents(sale, payments), calendar);
+  return [...(tender ? [tender] : []), ...ofLedger].map((taken) => ({
+    taken,
+    handedBack: { ...taken, kind: 'refund', at: voided.at, actorId: voided.byUserId ?? taken.actorId },
+  }));
 }
 
 const partiesOf = ({ id, cashierId, customerId, customerName, synced }: MoneyInSale) => ({

@@ -38,6 +38,11 @@ function cancellationOf(row: Row, source: Row): MoneyInSale['cancellation'] {
   return { at, byUserId: filledText(readRecord(source.undo)?.operatorUserId), cashBackCents: cashPaidOutCents(legs) };
 }
 
+function voidOf(row: Row): MoneyInSale['voided'] {
+  const at = filledText(row.cancelled_at);
+  return at && wordOf(row.lifecycle_status) === 'voided' ? { at, byUserId: filledText(row.voided_by) } : undefined;
+}
+
 function beforeEditOf(source: Row): MoneyInSale['beforeEdit'] {
   const before = readRecord(source.before_edit);
   return before
@@ -45,7 +50,7 @@ function beforeEditOf(source: Row): MoneyInSale['beforeEdit'] {
     : undefined;
 }
 
-/** `checkout_paid_cents` is what the till's own record says was handed over. */
+/** `checkout_paid_cents` and `voided_by` are what the till's own record says. */
 export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.source) ?? {}): MoneyInSale {
   const id = String(row.id);
   const isReturn = saleRowIsReturn(source.type, row.total_cents);
@@ -57,6 +62,7 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     placedAt: filledText(row.placed_at) ?? '',
     storeFundsReceivedAt: filledText(row.store_funds_received_at),
     cancellation: isReturn ? undefined : cancellationOf(row, source),
+    voided: isReturn ? undefined : voidOf(row),
     cashierId: filledText(row.cashier_id),
     collectedById: filledText(source.cod_collected_by),
     customerId: filledText(row.customer_id),

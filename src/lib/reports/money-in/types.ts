@@ -18,6 +18,8 @@ export interface MoneyInSale extends TenderedSale {
   storeFundsReceivedAt: string | null;
   /** Of an order that was called off at a till, which notes what became of its money. */
   cancellation?: { at: string; byUserId: string | null; cashBackCents: number };
+  /** When its money was handed back as a whole, and by whom. */
+  voided?: { at: string; byUserId: string | null };
   cashierId: string | null;
   /** Who took the money at the door, where that was noted. */
   collectedById: string | null;
@@ -108,6 +110,12 @@ export interface MoneyInChequePipeline {
   depositedCount: number;
 }
 
+/** Money that a void has taken out of the books. It lay in a drawer all the same, until it was handed back. */
+export interface VoidedMoney {
+  taken: MoneyInEvent;
+  handedBack: MoneyInEvent;
+}
+
 /** Ties the tenders of money in to what the day close calls received. */
 export interface MoneyInDayCloseCheck {
   receivedCents: number;
@@ -131,6 +139,7 @@ export interface MoneyInResult {
   /** Newest first, as are the refunds. */
   events: MoneyInEvent[];
   refunds: MoneyInEvent[];
+  voided: VoidedMoney[];
   lifetimeBySale: ReadonlyMap<string, number>;
   dayClose: MoneyInDayCloseCheck;
   timezone: string;

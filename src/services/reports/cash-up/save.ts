@@ -1,4 +1,5 @@
 import { secureStorage } from '@/lib/access/secure-storage';
+import { onServerClock } from '@/lib/api/server-clock';
 import { showEndShiftHomeCard } from '@/lib/cash-up/end-shift';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
@@ -34,7 +35,10 @@ export function createCashCounter(): (count: CashCount) => Promise<void> {
     const payload = failed?.what === what ? failed.payload : await newPayload(count, seller.id);
     failed = { what, payload };
     // Only the server knows which older cash no count has covered, so it must take this one first.
-    if (payload.include_older_cash) await apiClient.post(`/stores/${encodeURIComponent(storeId)}/cash-ups`, payload);
+    if (payload.include_older_cash) {
+      const queued_at = new Date(onServerClock(Date.parse(payload.period_end))).toISOString();
+      await apiClient.post(`/stores/${encodeURIComponent(storeId)}/cash-ups`, { ...payload, queued_at });
+    }
     await keepAndQueue(payload);
     failed = null;
     if (seller.isCashier) await clearCashierDayStartedAt(storeId, seller.id);
@@ -81,14 +85,13 @@ async function newPayload({ storeId, countedCents, includesOlderCash }: CashCoun
 }
 
 function keepAndQueue(payload: Payload): Promise<void> {
-  const { include_older_cash, ...row } = payload;
-  const columns = Object.keys(row);
+  const columns = Object.keys(payload);
   return writeLocally({ reason: 'cash-up-saved', tables: ['cash_ups'] }, async ({ db, enqueue }) => {
     // The sync may have brought the server's copy already.
     await db.runAsync(
       `INSERT OR REPLACE INTO cash_ups (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
-      Object.values(row),
+      Object.values(payload).map((value) => (typeof value === 'boolean' ? Number(value) : value)),
     );
-    await enqueue({ entityType: 'cash_ups', entityId: row.id, operation: 'create', payload });
+    await enqueue({ entityType: 'cash_ups', entityId: payload.id, operation: 'create', payload });
   });
 }

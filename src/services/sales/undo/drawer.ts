@@ -1,4 +1,5 @@
 import type { ReadDb } from '@/db';
+import { moneyForCounts } from '@/lib/cash-up/summary';
 import { rowMillis } from '@/lib/dates/business-hour';
 import { addCalendarDay } from '@/lib/dates/calendar-date';
 import { businessDateInTimezone, resolveStoreTimezone } from '@/lib/dates/store-timezone';
@@ -14,11 +15,11 @@ const DAYS_BACK = [2, 14, 92];
 
 /** The cash in the drawer, as the day close and the cash-up expect it, since each seller's last count; up to `enoughCents`. */
 export async function readDrawerCashCents(db: ReadDb, storeId: string, enoughCents: number): Promise<number> {
-  const counts = await db.getAllAsync<{ seller: string; ended: string }>(
-    'SELECT seller_user_id AS seller, MAX(period_end) AS ended FROM cash_ups WHERE store_id = ? AND deleted_at IS NULL GROUP BY 1',
+  const counts = await db.getAllAsync<{ seller_user_id: string; period_end: string }>(
+    'SELECT * FROM cash_ups WHERE store_id = ? AND deleted_at IS NULL ORDER BY period_end',
     [storeId],
   );
-  const countedUntil = new Map(counts.map(({ seller, ended }) => [seller, rowMillis(ended)]));
+  const countedUntil = new Map(counts.map((count) => [count.seller_user_id, rowMillis(count.period_end)]));
   const uncounted = (lines: readonly MoneyInEvent[]) =>
     lines.filter(({ actorId, at }) => !(rowMillis(at) <= (countedUntil.get(actorId ?? '') ?? Number.NaN)));
 
@@ -33,8 +34,8 @@ export async function readDrawerCashCents(db: ReadDb, storeId: string, enoughCen
     const businessDates = listBusinessDates(addCalendarDay(today, 1 - days), today);
     const books = await readMoneyBooks(storeId, businessDates, { db });
     const money = buildMoneyIn({ ...books, timezone, businessDates, allDates: false, scope: 'shop' });
-    const lines = { events: uncounted(money.events), refunds: uncounted(money.refunds) };
-    cents = drawerCashOf(lines).expectedCents;
+    const { events, refunds } = moneyForCounts(money, counts);
+    cents = drawerCashOf({ events: uncounted(events), refunds: uncounted(refunds) }).expectedCents;
     if (cents >= enoughCents) break;
   }
   return wholeCents(Math.min(cents, enoughCents));
