@@ -399,6 +399,22 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(sums).toEqual([1200, first + other - 1200]);
   });
 
+  it('tell no money as store credit that paid a sale, though a colleague had taken the older debt before it', async () => {
+    const { store } = server();
+    const debt = { id: newId(), store_id: storeId, customer_id: customerId, type: 'debit', amount_cents: 1200 };
+    store.change({}, (write) => postCredit(write, store, { ...debt, notes: 'Opening balance' }));
+    const pay = (amountCents: number) => () => {
+      const money = { amountCents, type: 'payment' } as const;
+      return recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: newId() });
+    };
+    await inTurn(pay(1200), async () => {
+      await sell(cocoaFor(300, 'on_account'));
+      await pay(1500)();
+    });
+    const paid = store.all('credit_transactions').find((row) => row.amount_cents === -1500);
+    expect(paid?.notes).not.toContain('added_to_credit');
+  });
+
   it('keep off the shelf no more than was handed over, though another had packed all and called it off', async () => {
     const id = await book('cash');
     const shown = await inTurn(

@@ -3,7 +3,7 @@ import { isEarlierBalanceLineId } from '../../src/lib/receivables/earlier-balanc
 import { storeCreditAppliedNote } from '../../src/lib/sales/sale-charge';
 import { shortSupplyCentsOf } from '../../src/lib/sales/sale-due';
 import { redeemCoupon } from '../books/customers/partner-coupons';
-import { isOnAccount, noteAsCredit, openOn, planOntoDebts, putShare } from '../books/money/allocations';
+import { isOnAccount, noteIfCredit, openOn, planOntoDebts, putShare } from '../books/money/allocations';
 import { postCredit } from '../books/money/credit';
 import { holdPayment } from '../books/money/escrow';
 import { noteJobException } from '../books/money/job-exceptions';
@@ -204,7 +204,7 @@ export function paySale(write: Writer, store: Store, sale: Row, money: Money): v
 function payDebts(write: Writer, store: Store, payment: Row, ledgerRow: Row): void {
   const lines = planOntoDebts(store, ledgerRow);
   for (const line of lines) putShare(write, ledgerRow, line);
-  if (lines.length === 0) noteAsCredit(write, store, ledgerRow.id);
+  if (lines.length === 0) noteIfCredit(write, store, ledgerRow.id);
   for (const { saleId } of lines) if (!isEarlierBalanceLineId(saleId)) settlePaidSale(write, store, saleId);
   write.put(PAYMENTS, { id: payment.id, credit_transaction_id: ledgerRow.id });
 }

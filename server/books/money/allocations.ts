@@ -3,7 +3,7 @@ import { orderSettlementIdForSale, stableUuidFromSeed } from '../../../src/lib/i
 import { isMoneyRow } from '../../../src/lib/receivables/credit-balance';
 import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
-import { addedToCreditNote, isAddedToCreditNote, ORDER_EDITED_NOTE } from '../../../src/lib/receivables/payment-notes';
+import { addedToCreditNote, isAddedToCreditNote, ORDER_EDITED_NOTE, paidDebtNote } from '../../../src/lib/receivables/payment-notes';
 import { openChequeCents } from '../../../src/lib/receivables/sale-debt';
 import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../src/lib/sales/allocation/oldest-first';
 import { sumCents } from '../../../src/lib/sales/cents';
@@ -298,12 +298,16 @@ export const putShare = (
     ...notes,
   });
 
-/** Money that pays no debt at all says so. Else it would be told as one that was paid. */
-export function noteAsCredit(write: Writer, store: Store, paymentId: unknown): void {
+/** Money that pays no debt at all says so, until it does. Else it would be told as one that was paid. */
+export function noteIfCredit(write: Writer, store: Store, paymentId: unknown): void {
   const payment = store.get('credit_transactions', String(paymentId));
   const notes = typeof payment?.notes === 'string' ? payment.notes : null;
-  if (!payment || isAddedToCreditNote(notes) || freeOf(store, payment)[0] !== 0 - Number(payment.amount_cents)) return;
-  write.put('credit_transactions', { id: payment.id, notes: addedToCreditNote(null, notes) });
+  const isCredit = payment !== undefined && freeOf(store, payment)[0] === 0 - Number(payment.amount_cents);
+  if (!payment || isCredit === isAddedToCreditNote(notes)) return;
+  write.put('credit_transactions', {
+    id: payment.id,
+    notes: isCredit ? addedToCreditNote(null, notes) : paidDebtNote(notes),
+  });
 }
 
 /**

@@ -1,7 +1,7 @@
 import { canDecideOrphanPayment } from '../../../src/lib/sync/review/allocation-review';
 import { gateRoleOf } from '../../auth/roles';
 import {
-  noteAsCredit,
+  noteIfCredit,
   openFromBefore,
   openOn,
   releasePlaced,
@@ -46,6 +46,9 @@ const allocations = (table: string): Entity => ({
     const isCut = openCents !== undefined && openCents < Number(share.amount_cents);
     if (isCut) columns.amount_cents = openCents;
     const row = putPayload(table, operation, books, columns);
+    // A share before this one may have been refused.
+    if (counts && table !== 'use_credit_allocations')
+      noteIfCredit(books.write, books.store, row.credit_transaction_id);
     for (const saleId of new Set([before?.sale_id, row.sale_id, ...released])) {
       if (typeof saleId === 'string') settleOrder(books.write, books.store, saleId);
     }
@@ -97,7 +100,7 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
     if (table === 'payment_balance_allocations') {
       const open = share.status === 'applied' ? openFromBefore(store, payment, share.id) : amount;
       if (open > 0) return open;
-      const remember = (write: Writer) => noteAsCredit(write, store, payment.id);
+      const remember = (write: Writer) => noteIfCredit(write, store, payment.id);
       throw Object.assign(refuse('ALLOCATION_OVER_PAYMENT', 'The earlier balance was paid already'), { remember });
     }
   }
@@ -111,7 +114,7 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
   }
   const open = openOn(store, sale, share.id);
   if (open === 0 || (amount > open && table === 'use_credit_allocations')) {
-    const remember = (write: Writer) => noteAsCredit(write, store, share.credit_transaction_id);
+    const remember = (write: Writer) => noteIfCredit(write, store, share.credit_transaction_id);
     throw Object.assign(refuse('ALLOCATION_OVER_ORDER', 'Allocation exceeds order remaining balance'), { remember });
   }
   if (table === 'use_credit_allocations' && amount > unplacedStoreCredit(store, sale.customer_id, share.id)) {

@@ -56,21 +56,26 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
       figure={money(cashExpectedCents)}
     />
   );
+  const { notCashedUp = [], heldByOthers = [], olderCashCents = 0 } = summary ?? {};
+  const isAllCounted = summary && notCashedUp.length + heldByOthers.length === 0 && olderCashCents === 0;
   const uncounted = (
-    <Card>
-      <SectionHeading inCard>Still to cash up</SectionHeading>
-      <View style={styles.sellers}>
-        {summary?.notCashedUp.length === 0 ? (
-          <LinkRow icon="checkmark-circle-outline" label="Every drawer is counted." />
-        ) : null}
-        {summary?.notCashedUp.map(rowOf)}
-      </View>
-      {summary?.heldByOthers.length ? (
-        <View style={styles.others}>
-          <SectionHeading inCard>Not counted: no End shift</SectionHeading>
-          <View style={styles.sellers}>{summary.heldByOthers.map(rowOf)}</View>
+    <Card style={styles.uncounted}>
+      {notCashedUp.length > 0 ? (
+        <View>
+          <SectionHeading inCard>Still to cash up</SectionHeading>
+          <View style={styles.sellers}>{notCashedUp.map(rowOf)}</View>
         </View>
       ) : null}
+      {heldByOthers.length > 0 ? (
+        <View>
+          <SectionHeading inCard>Not counted: no End shift</SectionHeading>
+          <View style={styles.sellers}>{heldByOthers.map(rowOf)}</View>
+        </View>
+      ) : null}
+      {olderCashCents > 0 ? (
+        <LinkRow icon="time-outline" label="Older cash that was never counted" figure={money(olderCashCents)} />
+      ) : null}
+      {isAllCounted ? <LinkRow icon="checkmark-circle-outline" label="Every drawer is counted." /> : null}
     </Card>
   );
   return (
@@ -81,7 +86,7 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
       {...{ reading, exportMenu, timezone, columns }}
       freshnessLabel={summary?.isFromDevice === false ? 'From the server' : undefined}
       onRefresh={reading.retry}
-      lead={uncounted}
+      lead={summary && uncounted}
       kpis={summary && kpisOf(summary, money)}
       tableTitle="Recent cash ups"
       rows={summary?.rows}
@@ -108,5 +113,5 @@ function kpisOf({ cashExpectedCents, rows }: CashUpSummary, money: Money): KpiIt
 const styles = StyleSheet.create({
   count: { flexGrow: 1, padding: 12 },
   sellers: { gap: 4, marginTop: 8 },
-  others: { marginTop: 16 },
+  uncounted: { gap: 16 },
 });

@@ -26,6 +26,9 @@ export const noteCarriesPaymentKey = (notes: Text, key: string): boolean =>
 
 export const isUseCreditSettlementNote = (notes: Text): boolean => wordOf(notes).startsWith(USE_CREDIT_NOTE_PREFIX);
 
+export const paidDebtNote = (notes: Text): string | null =>
+  joined(...(notes ?? '').split(' · ').filter((part) => part !== ADDED_TO_CREDIT_NOTE)) || null;
+
 export const isAddedToCreditNote = (notes: Text): boolean => wordOf(notes).startsWith(ADDED_TO_CREDIT_NOTE);
 
 const MARKS = new RegExp(

@@ -139,6 +139,8 @@ export async function replaceCustomers(
 
 const CREDIT_TRANSACTIONS = mapRows('credit_transactions', {
   filledColumns: ['type'],
+  // The till's counts go by its own clock.
+  skipOnUpdate: ['created_at'],
   defaults: { amount_cents: 0, type: 'payment', updated_at: (row, now) => filledText(row.created_at) ?? now },
 });
 

@@ -24,6 +24,12 @@ export interface IncomingSale {
 
 const SALES_A_PAGE = 500;
 
+/** A till's clock may be off. Its counts go by it, so when it sold and voided stays as it noted it. */
+const KEPT_TIMES = {
+  placed_at: 'COALESCE(sales.placed_at, excluded.placed_at)',
+  cancelled_at: `IIF(excluded.lifecycle_status = 'voided', COALESCE(sales.cancelled_at, excluded.cancelled_at), excluded.cancelled_at)`,
+};
+
 const SALES = mapRows('sales', {
   aliases: { store_id: ['tenant_id'] },
   defaults: {
@@ -37,7 +43,7 @@ const SALES = mapRows('sales', {
   },
   fixed: { synced: 1, visit_id: visitIdFromLedgerRow },
   skipOnUpdate: ['created_at'],
-  onUpdate: { fulfillment_status: SALE_FULFILLMENT_UPSERT_SQL },
+  onUpdate: { ...KEPT_TIMES, fulfillment_status: SALE_FULFILLMENT_UPSERT_SQL },
 });
 
 export async function upsertSaleFromSync(

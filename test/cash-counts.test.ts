@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { useTestDb } from '@/db/testing';
+import '@/services/session';
+import { newId } from '@/lib/ids';
+import { recordCustomerSettlement } from '@/services/receivables';
+import { createCashCounter } from '@/services/reports/cash-up/save';
+import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
+import { cocoaFor, sell } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { voidTransaction } from '@/services/sales/void-sale';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { goOffline, goOnline } from './offline';
+import { Random } from './sync-simulation/random';
+import { openTill, type Till } from './tills';
+
+/**
+ * Made-up days of one cashier at one till, held against the notes in the drawer:
+ *
+ *   SEED=12 npx vitest run test/cash-counts.test.ts
+ *
+ * SEEDS=500 FROM=1000 runs so many that nobody has seen yet.
+ */
+const { SEED, SEEDS = '12', FROM = '1' } = process.env;
+const seeds = SEED ? [Number(SEED)] : Array.from({ length: Number(SEEDS) }, (_, index) => Number(FROM) + index);
+
+// How fast the till's clock is. It can't be measured by the dates of made-up answers.
+const clock = vi.hoisted(() => ({ aheadMs: 0 }));
+vi.mock('@/lib/api/server-clock', async (original) => ({
+  ...(await original<typeof import('@/lib/api/server-clock')>()),
+  serverClockOffsetMs: () => clock.aheadMs,
+  onServerClock: (ms: number) => ms - clock.aheadMs,
+}));
+
+const HOUR = 3_600_000;
+const { storeId, customerId, walkInId, cashier } = TINY;
+useTestDb();
+let trueTime = 0;
+let server: TestServer;
+let till: Till;
+
+function itIs(time: number | string) {
+  trueTime = typeof time === 'number' ? time : Date.parse(`2026-03-10T${time}:00Z`);
+  vi.useFakeTimers({ toFake: ['Date'], now: trueTime + clock.aheadMs });
+}
+
+async function begin(aheadMs: number) {
+  clock.aheadMs = aheadMs;
+  itIs('08:00');
+  server = await startTestServer({ now: () => new Date(++trueTime) });
+  const pack_rights = ['orders:refund', 'sales:void'];
+  server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, pack_rights }));
+  till = await openTill(server, 'till');
+}
+
+const count = (countedCents: number) => createCashCounter()({ storeId, countedCents });
+const expected = async () => (await loadCashUpSummary(storeId, cashier.id)).cashExpectedCents;
+
+beforeEach(() => {
+  for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await server.stop();
+});
+
+it('finds nothing missing in a count made without a network, whatever was sold after it', async () => {
+  await begin(HOUR);
+  await till(async () => {
+    goOffline();
+    itIs('09:00');
+    await sell(cocoaFor(10_000, 'cash'));
+    itIs('12:00');
+    await count(10_000);
+    itIs('12:10');
+    await sell(cocoaFor(2000, 'cash'));
+    itIs('12:20');
+    goOnline(server.url);
+    await runSyncCycle('manual');
+    await runSyncCycle('manual');
+  });
+  expect(server.store.all('cash_ups')).toMatchObject([{ cash_counted_cents: 10_000, cash_variance_cents: 0 }]);
+});
+
+it('asks once for the cash of a sale just before the last count', async () => {
+  await begin(HOUR);
+  await till(async () => {
+    itIs('11:50');
+    await sell(cocoaFor(3000, 'cash'));
+    await runSyncCycle('manual');
+    itIs('12:00');
+    await count(3000);
+    await runSyncCycle('manual');
+    goOffline();
+    itIs('16:00');
+    await sell(cocoaFor(5000, 'cash'));
+    itIs('17:00');
+    expect(await expected()).toBe(5000);
+  });
+});
+
+async function takeBack(saleId: string) {
+  const actor = { role: 'manager', userId: cashier.id, name: null };
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('There is nothing to undo.');
+  const picks = sale.lines.map(
+    ({ id }) => ({ lineId: id, quantity: 2, condition: 'sellable', staffPlaceId: null }) as const,
+  );
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale,
+    answers: { option: 'return_everything', picks, reasonCode: 'wrong_item', refundMethod: 'cash' },
+    approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
+  });
+}
+
+async function workDays(seed: number, history: string[]) {
+  const random = new Random(seed);
+  await begin(random.pick([0, 0, HOUR, 10 * 60_000, -HOUR]));
+  const note = (what: string) => history.push(`${new Date(trueTime).toISOString().slice(5, 16)} ${what}`);
+  let inDrawer = 0;
+  const sales: { id: string; cents: number; isNamed: boolean }[] = [];
+  const pay = async (cents: number) => {
+    const money = { amountCents: cents, type: 'payment' } as const;
+    await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: newId() });
+    note(`is paid ${cents} on account`);
+    inDrawer += cents;
+  };
+  const countNotes = async () => {
+    const asked = await expected();
+    note(`counts ${inDrawer}, asked for ${asked}`);
+    expect(asked).toBe(inDrawer);
+    await count(inDrawer);
+    inDrawer = 0;
+  };
+  const giveBack = async (isVoid: boolean) => {
+    const at = sales.findIndex((sale) => sale.cents <= inDrawer && (isVoid || !sale.isNamed) && random.chance(0.6));
+    const [sale] = at < 0 ? [] : sales.splice(at, 1);
+    if (!sale) return;
+    note(`${isVoid ? 'voids' : 'takes back'} ${sale.cents}`);
+    await (isVoid ? voidTransaction : takeBack)(sale.id);
+    inDrawer -= sale.cents;
+  };
+  const acts = {
+    sell: async () => {
+      const [price, isNamed] = [random.between(1, 200) * 100, random.chance(0.3)];
+      // Whoever is known leaves their change as credit.
+      const cents = isNamed ? price + 700 : price;
+      const buyer = isNamed ? { changeToCredit: true, newCredit: 700 } : { customer_id: walkInId };
+      note(`sells for ${price}, and takes ${cents}`);
+      sales.push({ id: await sell(cocoaFor(price, 'cash', cents, buyer)), cents, isNamed });
+      inDrawer += cents;
+    },
+    pay: () => pay(random.between(1, 50) * 100),
+    wallet: async () => void (await sell(cocoaFor(900, 'on_account', 0))),
+    void: () => giveBack(true),
+    return: () => giveBack(false),
+    count: countNotes,
+    offline: async () => {
+      note('is offline');
+      goOffline();
+    },
+    online: async () => {
+      note('is online');
+      goOnline(server.url);
+      server.faults.clear();
+      if (random.chance(0.3)) server.faults.next(/push$/, { kind: 'answer-lost' });
+      await runSyncCycle('manual').catch(() => {});
+    },
+  };
+  await till(async () => {
+    for (let day = 0; day < 3; day += 1) {
+      itIs(Date.parse('2026-03-10T08:00:00Z') + day * 24 * HOUR);
+      for (let act = random.between(4, 12); act > 0; act -= 1) {
+        itIs(trueTime + random.between(5, 50) * 60_000);
+        await random.pick([acts.sell, acts.sell, acts.sell, acts.pay, ...Object.values(acts)])();
+      }
+      itIs(trueTime + 10 * 60_000);
+      await countNotes();
+    }
+    server.faults.clear();
+    goOnline(server.url);
+    for (let cycle = 0; cycle < 3; cycle += 1) await runSyncCycle('manual');
+    expect(await expected()).toBe(0);
+  });
+  const found = server.store.all('cash_ups').map(({ cash_variance_cents: cents }) => cents);
+  expect(found.every((cents) => cents === 0), `on the server: ${found}`).toBe(true);
+}
+
+it.each(seeds)('asks for the notes that are in the drawer, in the days of seed %i', async (seed) => {
+  const history: string[] = [];
+  await workDays(seed, history).catch((error) => {
+    throw new Error([`SEED=${seed}, ${clock.aheadMs} ms fast: ${error.message}`, ...history].join('\n'));
+  });
+}, 60_000);
