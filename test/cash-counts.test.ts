@@ -114,12 +114,17 @@ async function takeBack(saleId: string) {
   });
 }
 
+interface Sale {
+  id: string;
+  cents: number;
+}
+
 async function workDays(seed: number, history: string[]) {
   const random = new Random(seed);
   await begin(random.pick([0, 0, HOUR, 10 * 60_000, -HOUR]));
   const note = (what: string) => history.push(`${new Date(trueTime).toISOString().slice(5, 16)} ${what}`);
   let inDrawer = 0;
-  const sales: { id: string; cents: number; isNamed: boolean }[] = [];
+  const sales: (Sale & { isNamed: boolean })[] = [];
   const pay = async (cents: number) => {
     const money = { amountCents: cents, type: 'payment' } as const;
     await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: newId() });
@@ -184,12 +189,73 @@ async function workDays(seed: number, history: string[]) {
     expect(await expected()).toBe(0);
   });
   const found = server.store.all('cash_ups').map(({ cash_variance_cents: cents }) => cents);
-  expect(found.every((cents) => cents === 0), `on the server: ${found}`).toBe(true);
+  expect(
+    found.every((cents) => cents === 0),
+    `on the server: ${found}`,
+  ).toBe(true);
 }
 
-it.each(seeds)('asks for the notes that are in the drawer, in the days of seed %i', async (seed) => {
-  const history: string[] = [];
-  await workDays(seed, history).catch((error) => {
-    throw new Error([`SEED=${seed}, ${clock.aheadMs} ms fast: ${error.message}`, ...history].join('\n'));
-  });
-}, 60_000);
+/** Each device is counted for itself, before it has heard of the other one's count. */
+async function workOnTwoDevices(seed: number, history: string[]) {
+  const random = new Random(seed);
+  await begin(0);
+  const devices = [
+    { name: 'till', at: till, notes: 0, sales: [] as Sale[] },
+    { name: 'tablet', at: await openTill(server, 'tablet'), notes: 0, sales: [] as Sale[] },
+  ];
+  const note = (what: string) => history.push(`${new Date(trueTime).toISOString().slice(5, 16)} ${what}`);
+  for (let day = 0; day < 2; day += 1) {
+    itIs(Date.parse('2026-03-10T08:00:00Z') + day * 24 * HOUR);
+    for (const device of [...devices, ...devices, ...devices]) {
+      await device.at(async () => {
+        if (random.chance(0.7)) await runSyncCycle('manual');
+        goOffline();
+        for (let act = random.between(0, 3); act > 0; act -= 1) {
+          itIs(trueTime + 600_000);
+          const sale = random.chance(0.3) ? device.sales.find(({ cents }) => cents <= device.notes) : undefined;
+          const cents = random.between(1, 200) * 100;
+          note(`${device.name} ${sale ? `voids ${sale.cents}` : `sells for ${cents}`}`);
+          if (sale) {
+            device.sales.splice(device.sales.indexOf(sale), 1);
+            await voidTransaction(sale.id);
+          } else device.sales.push({ id: await sell(cocoaFor(cents, 'cash')), cents });
+          device.notes += sale ? -sale.cents : cents;
+        }
+      });
+    }
+    for (const device of devices) {
+      await device.at(async () => {
+        goOffline();
+        itIs(trueTime + 600_000);
+        note(`${device.name} counts ${device.notes}, asked for ${await expected()}`);
+        await count(device.notes);
+        device.notes = 0;
+      });
+    }
+    for (const { at } of [...devices, ...devices]) await at(() => runSyncCycle('manual'));
+  }
+  const found = server.store.all('cash_ups').map(({ cash_variance_cents: cents }) => cents);
+  expect(found).toEqual(found.map(() => 0));
+}
+
+it.each(seeds)(
+  'finds no drawer of two devices short, in the days of seed %i',
+  async (seed) => {
+    const history: string[] = [];
+    await workOnTwoDevices(seed, history).catch((error) => {
+      throw new Error([`SEED=${seed}: ${error.message}`, ...history].join('\n'));
+    });
+  },
+  60_000,
+);
+
+it.each(seeds)(
+  'asks for the notes that are in the drawer, in the days of seed %i',
+  async (seed) => {
+    const history: string[] = [];
+    await workDays(seed, history).catch((error) => {
+      throw new Error([`SEED=${seed}, ${clock.aheadMs} ms fast: ${error.message}`, ...history].join('\n'));
+    });
+  },
+  60_000,
+);

@@ -9,6 +9,7 @@ import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
 import { recordCustomerSettlement, updateChequeStatus } from '@/services/receivables';
+import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { loadMoneyIn } from '@/services/reports/money-in';
@@ -24,6 +25,7 @@ import { moneyOf } from '../server/books/money/money-in';
 import { heldItemsOf, sendPayout } from '../server/payments/payouts';
 import { PAYMENTS, takeMoney } from '../server/payments/settle';
 import { TINY } from '../server/testing';
+import { goOffline } from './offline';
 
 // Money that moves after its sale's checkout: each day's drawer holds what was really put into it.
 
@@ -245,6 +247,38 @@ describe.each(ROADS)('when %s', (_, road, before, today) => {
     expect.soft(totals.receivedCents).toBe((await loadMoneyIn(month)).dayClose.receivedCents);
     expect.soft(drawerCashOf(moneyOf(server().store, storeId)).expectedCents / 100).toBe(100 + before[2] + today[2]);
   });
+});
+
+const CREDIT = { changeToCredit: true, newCredit: 2000 };
+const splitCheque = () => {
+  const cheque = { cheque_number: '7', bank_code: 'gcb', amount_cents: 6000, cheque_date: '2026-03-01' };
+  const split = { isPartial: true, splitCashReceivedCents: 4000, salePaidCents: 4000 };
+  return sell(cocoaFor(10_000, 'cheque', 6000, { chequeDetails: { ...cheque, due_date: '2026-03-08' }, ...split }));
+};
+
+it.each<[name: string, sold: () => Promise<string>, cashBack: number]>([
+  ['a cash sale', () => sell(cocoaFor(10_000, 'cash')), 100],
+  ['a sale with change kept as credit', () => sell(cocoaFor(10_000, 'cash', 12_000, CREDIT)), 120],
+  ['a sale paid in part', payInPart, 60],
+  ['a sale by cheque and cash', splitCheque, 40],
+  ['a sale on account', () => sell(cocoaFor(10_000, 'on_account')), 0],
+  ['an order that was collected', async () => collect(await order('cod')), 100],
+  ["a walk-in's order that was collected", async () => collect(await order('cod', walkInId)), 100],
+  ['an order paid from a wallet', () => order('cod').then((id) => payByWallet(id, 10_000).then(() => id)), 0],
+])('%s that is voided after it was counted takes its cash out of the next drawer', async (_, sold, cashBack) => {
+  const saleId = await yesterday(sold);
+  await sync();
+  const period = { period_start: new Date(0).toISOString(), period_end: new Date(Date.now() - 3_600_000).toISOString() };
+  const count = { id: newId(), store_id: storeId, seller_user_id: cashier.id, ...period };
+  server().store.change({}, (write) => write.put('cash_ups', { ...count, cash_expected_cents: 0, cash_counted_cents: 0 }));
+  await sync();
+  await voidTransaction(saleId);
+  const expected = async () => (await loadCashUpSummary(storeId, cashier.id)).cashExpectedCents / 100;
+  const unsent = await expected();
+  await sync();
+  const fromServer = await expected();
+  goOffline();
+  expect([unsent, fromServer, await expected()]).toEqual([0, 0, 0].map(() => 0 - cashBack));
 });
 
 it('money from a wallet that pays no debt is store credit', async () => {

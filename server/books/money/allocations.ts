@@ -3,7 +3,12 @@ import { orderSettlementIdForSale, stableUuidFromSeed } from '../../../src/lib/i
 import { isMoneyRow } from '../../../src/lib/receivables/credit-balance';
 import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
-import { addedToCreditNote, isAddedToCreditNote, ORDER_EDITED_NOTE, paidDebtNote } from '../../../src/lib/receivables/payment-notes';
+import {
+  addedToCreditNote,
+  isAddedToCreditNote,
+  ORDER_EDITED_NOTE,
+  paidDebtNote,
+} from '../../../src/lib/receivables/payment-notes';
 import { openChequeCents } from '../../../src/lib/receivables/sale-debt';
 import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../src/lib/sales/allocation/oldest-first';
 import { sumCents } from '../../../src/lib/sales/cents';

@@ -105,44 +105,30 @@ function sharedTimeOf(store: Store, count: Row): SharedTime {
 }
 
 /**
- * What a seller should have had, as far as it has come. Cash that no device asked for was missed, and cash that several asked
- * for is there once. Less than that makes no count wrong.
+ * What a seller should have had, as far as it has come, against all that they counted: whichever drawer it lay in, what is
+ * missing is held against the emptiest, and what is over against the fullest. A device may ask for cash that another one asks
+ * for too, or has paid out. Less than that makes no count wrong.
  */
-function figuresOf(store: Store, { counts, isCounted }: SharedTime, money?: MoneyInResult) {
+function figuresOf(store: Store, { counts, isCounted }: SharedTime, books?: MoneyInResult) {
   const [storeId, sellerId] = [String(counts[0]?.store_id), String(counts[0]?.seller_user_id)];
-  const lines = moneyForCounts(money ?? moneyOf(store, storeId, isCounted), [...countsOf(store, storeId), ...counts]);
-  const taken = sellerCashCents(lines, sellerId, (at) => isCounted(sellerId, at));
+  const money = books ?? moneyOf(store, storeId, isCounted);
+  const cashOf = (lines: Parameters<typeof sellerCashCents>[0]) =>
+    sellerCashCents(lines, sellerId, (at) => isCounted(sellerId, at));
+  const taken = cashOf(moneyForCounts(money, [...countsOf(store, storeId), ...counts]));
+  const paidOut = 0 - cashOf({ events: [], refunds: [...money.refunds, ...money.voided.map((one) => one.handedBack)] });
   const expectedOf = (count: Row) => Number(count.cash_expected_cents);
   const overOf = (count: Row) => Number(count.cash_counted_cents) - expectedOf(count);
   const asked = sumCents(counts, expectedOf);
   // A settled van's count lets go by itself of what another one covers.
   const own = counts.filter((count) => !count.van_settlement_id);
-  const askedTwice = own.length < counts.length ? 0 : Math.max(0, asked - Math.max(...counts.map(expectedOf)));
-  const shares = sharesOf(own.map(overOf), Math.max(taken - asked, -askedTwice));
-  return own.map((count, at) => ({
-    id: String(count.id),
-    server_expected_cents: Math.min(taken, expectedOf(count) + (shares[at] ?? 0)),
-    cash_variance_cents: overOf(count) - (shares[at] ?? 0),
-  }));
-}
-
-/**
- * Splits cash that was missed, or below 0 was asked for twice, among drawers that are over or short: each is put right as far
- * as it goes, the fullest or the emptiest first, and that one bears the rest.
- */
-function sharesOf(drawers: readonly number[], cents: number): number[] {
-  const sign = Math.sign(cents);
-  let left = Math.abs(cents);
-  const shares = drawers.map(() => 0);
-  const order = [...drawers.keys()].sort((a, b) => sign * ((drawers[b] ?? 0) - (drawers[a] ?? 0)));
-  for (const at of order) {
-    const share = Math.min(left, Math.max(0, sign * (drawers[at] ?? 0)));
-    shares[at] = sign * share;
-    left -= share;
-  }
-  const [first] = order;
-  if (first !== undefined) shares[first] = (shares[first] ?? 0) + sign * left;
-  return shares;
+  const tooMuch = own.length < counts.length ? 0 : Math.max(0, asked - Math.max(...counts.map(expectedOf)) + paidOut);
+  const over = sumCents(own, overOf) - Math.max(taken - asked, -tooMuch);
+  const [bearer] = own.toSorted((a, b) => Math.sign(over) * (overOf(b) - overOf(a)));
+  return own.map((count) => {
+    const cash_variance_cents = count === bearer ? over : 0;
+    const expected = Number(count.cash_counted_cents) - cash_variance_cents;
+    return { id: String(count.id), server_expected_cents: Math.min(taken, expected), cash_variance_cents };
+  });
 }
 
 export interface SentBy {

@@ -47,8 +47,7 @@ const allocations = (table: string): Entity => ({
     if (isCut) columns.amount_cents = openCents;
     const row = putPayload(table, operation, books, columns);
     // A share before this one may have been refused.
-    if (counts && table !== 'use_credit_allocations')
-      noteIfCredit(books.write, books.store, row.credit_transaction_id);
+    if (counts && table !== 'use_credit_allocations') noteIfCredit(books.write, books.store, row.credit_transaction_id);
     for (const saleId of new Set([before?.sale_id, row.sale_id, ...released])) {
       if (typeof saleId === 'string') settleOrder(books.write, books.store, saleId);
     }

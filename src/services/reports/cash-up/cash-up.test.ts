@@ -35,6 +35,7 @@ async function sellAsOwner(cents: number) {
     'UPDATE sync_queue SET created_by_user_id = ?, outbox_author_token = ? WHERE entity_id LIKE ?',
     [owner.id, token, `%${saleId}`],
   );
+  return saleId;
 }
 
 beforeEach(() => giveJob('cashier'));
@@ -87,7 +88,7 @@ it('takes in older cash only with the server, and once when its answer is lost',
   expect(await mine()).toMatchObject({ cashExpectedCents: 0, olderCashCents: 0 });
 });
 
-it('holds a count against cash that another device brings later, until that sale is voided', async () => {
+it('holds a count against cash that another device brings later, also when that sale is voided after it', async () => {
   const saleId = await sell(cocoaFor(4200, 'cash'));
   const now = nowIso();
   const count = { id: newId(), period_start: new Date(Date.now() - 3_600_000).toISOString(), period_end: now };
@@ -104,7 +105,47 @@ it('holds a count against cash that another device brings later, until that sale
   await giveJob('manager');
   await voidTransaction(saleId);
   await runSyncCycle('manual');
-  expect(serversCounts()).toMatchObject([{ cash_variance_cents: 0 }]);
+  expect(serversCounts()).toMatchObject([{ cash_variance_cents: -2100 }]);
+  // What was handed back came out of the next drawer.
+  expect(await mine()).toMatchObject({ cashExpectedCents: -4200 });
+});
+
+it('asks a cashier for no cash that they gave back when a sale was voided after it had been counted', async () => {
+  await giveJob('manager');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
+  const saleId = await sell(cocoaFor(10_000, 'cash'));
+  await giveJob('cashier');
+  await createCashCounter()({ storeId, countedCents: 10_000 }).finally(() => vi.useRealTimers());
+  await runSyncCycle('manual');
+
+  await sell(cocoaFor(30_000, 'cash'));
+  await giveJob('manager');
+  expect(await voidTransaction(saleId)).toMatchObject({ toGiveBackCents: 10_000 });
+  expect(await mine()).toMatchObject({ cashExpectedCents: 20_000, isFromDevice: true });
+  await runSyncCycle('manual');
+  expect(await mine()).toMatchObject({ cashExpectedCents: 20_000, isFromDevice: false });
+  await giveJob('cashier');
+  await createCashCounter()({ storeId, countedCents: 20_000 });
+  await runSyncCycle('manual');
+  expect(serversCounts().map((count) => count.cash_variance_cents)).toEqual([0, 0]);
+});
+
+it('takes the cash of a voided sale out of the drawer of whoever handed it back, when its seller had counted it', async () => {
+  const at = (hoursAgo: number) => new Date(Date.now() - hoursAgo * 3_600_000).toISOString();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 2 * 3_600_000 });
+  const saleId = await sellAsOwner(500).finally(() => vi.useRealTimers());
+  const cash = { cash_expected_cents: 500, cash_counted_cents: 500 };
+  const count = { id: newId(), store_id: storeId, seller_user_id: owner.id, period_start: at(3), period_end: at(1) };
+  server().store.change({}, (write) => write.put('cash_ups', { ...count, ...cash }));
+  await giveJob('manager');
+  await voidTransaction(saleId);
+  const held = async () =>
+    (await loadCashUpSummary(storeId, null)).heldByOthers.map((one) => [one.sellerUserId, one.cashExpectedCents]);
+  expect(await held()).toEqual([[cashier.id, -500]]);
+  await runSyncCycle('manual');
+  expect(await held()).toEqual([[cashier.id, -500]]);
+  goOffline();
+  expect(await held()).toEqual([[cashier.id, -500]]);
 });
 
 it('matches when each of two devices counted its own cash without hearing of the other', async () => {
