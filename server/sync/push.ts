@@ -75,7 +75,7 @@ export function push(services: Services, call: Call) {
   noteLateCash(
     services.store,
     sender.outlet.id,
-    wires.flatMap((wire) => [...whenAndBy(wire, sender), ...whenVoidedWasSold(wire, sender, services.store)]),
+    wires.flatMap((wire) => [...whenAndBy(wire, sender), ...whenSaleWasVoided(wire, sender, services.store)]),
   );
   if (sender.device) noteOverpayments(services.store, sender.device, head);
   return {
@@ -107,11 +107,11 @@ function whenAndBy(wire: Input, { user }: Sender): SentBy[] {
   return at ? [{ sellerId: typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : user.id, at }] : [];
 }
 
-/** A void takes its sale out of the cash of the day on which that was sold. */
-function whenVoidedWasSold({ entity_type: type, entity_id: id }: Input, { outlet }: Sender, store: Store): SentBy[] {
+/** A void takes its sale out of the cash of whoever sold it, unless that was counted before. */
+function whenSaleWasVoided({ entity_type: type, entity_id: id }: Input, { outlet }: Sender, store: Store): SentBy[] {
   const sale = type === 'transactions' ? findOwnRow(store, outlet, 'sales', String(id).split(':').pop()) : undefined;
   return sale?.lifecycle_status === 'voided'
-    ? [{ sellerId: String(recorderOf(sale)), at: String(sale.placed_at) }]
+    ? [{ sellerId: String(recorderOf(sale)), at: String(sale.cancelled_at) }]
     : [];
 }
 

@@ -1,4 +1,5 @@
 import {
+  type CashLines,
   countingSince,
   coveredBy,
   moneyForCounts,
@@ -105,30 +106,43 @@ function sharedTimeOf(store: Store, count: Row): SharedTime {
 }
 
 /**
- * What a seller should have had, as far as it has come, against all that they counted: whichever drawer it lay in, what is
- * missing is held against the emptiest, and what is over against the fullest. A device may ask for cash that another one asks
- * for too, or has paid out. Less than that makes no count wrong.
+ * What a seller should have had, as far as it has come. A device may not have asked for all of it, or have asked for cash that
+ * another one asked for too or has paid out. Less than that makes no count wrong.
  */
 function figuresOf(store: Store, { counts, isCounted }: SharedTime, books?: MoneyInResult) {
   const [storeId, sellerId] = [String(counts[0]?.store_id), String(counts[0]?.seller_user_id)];
   const money = books ?? moneyOf(store, storeId, isCounted);
-  const cashOf = (lines: Parameters<typeof sellerCashCents>[0]) =>
-    sellerCashCents(lines, sellerId, (at) => isCounted(sellerId, at));
+  const cashOf = (lines: CashLines) => sellerCashCents(lines, sellerId, (at) => isCounted(sellerId, at));
   const taken = cashOf(moneyForCounts(money, [...countsOf(store, storeId), ...counts]));
   const paidOut = 0 - cashOf({ events: [], refunds: [...money.refunds, ...money.voided.map((one) => one.handedBack)] });
   const expectedOf = (count: Row) => Number(count.cash_expected_cents);
-  const overOf = (count: Row) => Number(count.cash_counted_cents) - expectedOf(count);
   const asked = sumCents(counts, expectedOf);
   // A settled van's count lets go by itself of what another one covers.
   const own = counts.filter((count) => !count.van_settlement_id);
   const tooMuch = own.length < counts.length ? 0 : Math.max(0, asked - Math.max(...counts.map(expectedOf)) + paidOut);
-  const over = sumCents(own, overOf) - Math.max(taken - asked, -tooMuch);
-  const [bearer] = own.toSorted((a, b) => Math.sign(over) * (overOf(b) - overOf(a)));
-  return own.map((count) => {
-    const cash_variance_cents = count === bearer ? over : 0;
-    const expected = Number(count.cash_counted_cents) - cash_variance_cents;
-    return { id: String(count.id), server_expected_cents: Math.min(taken, expected), cash_variance_cents };
-  });
+  return withVariances(own, Math.max(taken - asked, -tooMuch)).map(({ count, variance }) => ({
+    id: String(count.id),
+    server_expected_cents: Math.min(taken, Number(count.cash_counted_cents) - variance),
+    cash_variance_cents: variance,
+  }));
+}
+
+/**
+ * No drawer is short while another one is over: it is one person's cash. What was missed, or below 0 asked for twice, puts
+ * right the fullest drawer first, or the emptiest, which also bears the rest.
+ */
+function withVariances(counts: readonly Row[], missed: number) {
+  const overOf = (count: Row) => Number(count.cash_counted_cents) - Number(count.cash_expected_cents);
+  const total = sumCents(counts, overOf) - missed;
+  const offOf = (count: Row) => Math.max(0, Math.sign(total) * overOf(count));
+  let explained = sumCents(counts, offOf) - Math.abs(total);
+  return counts
+    .toSorted((a, b) => Math.sign(missed) * (overOf(b) - overOf(a)))
+    .map((count) => {
+      const part = Math.min(offOf(count), explained);
+      explained -= part;
+      return { count, variance: 0 + Math.sign(total) * (offOf(count) - part) };
+    });
 }
 
 export interface SentBy {

@@ -28,7 +28,7 @@ import { mayDecideSupply, restoreDecision } from '../../books/orders/short-suppl
 import { isFigure, type Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import type { Input } from '../../http/input';
-import { asInput, inputList, pickColumns, requiredNumber } from '../../http/input';
+import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
 import { type Books, type Entity, momentOf, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf } from '../rules';
@@ -277,7 +277,7 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
 function collectSale(header: Row, operation: Operation, { store, write }: Books): void {
   if (!may(operation.member, 'payments:process')) throw denied('payments:process');
   const id = String(header.id);
-  markPaid(write, store, id, momentOf(header.updated_at, operation));
+  markPaid(write, store, id, momentOf(optionalTime(header, 'updated_at'), operation));
   const { cod_collected_tender, cod_unsupplied_cents } = asInput(asInput(header.metadata).source);
   if (!cod_collected_tender) return;
   const collected = { cod_collected_tender, cod_collected_by: operation.author.id, cod_unsupplied_cents };

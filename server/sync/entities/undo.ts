@@ -19,7 +19,7 @@ import { settleOrder } from '../../books/orders/settle-order';
 import { memberAt } from '../../books/past-access';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { asInput, type Input, optionalCents, optionalText } from '../../http/input';
+import { asInput, type Input, optionalCents, optionalText, optionalTime } from '../../http/input';
 import { type Books, type Entity, momentOf, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
 import { rowOf, waitFor } from '../rules';
@@ -155,7 +155,7 @@ function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { 
   const { store, write } = books;
   const { payload, author } = operation;
   requireUndo(operation, sale);
-  const at = momentOf(payload.cancelled_at, operation);
+  const at = momentOf(optionalTime(payload, 'cancelled_at'), operation);
   if (isClosed(sale)) {
     const isRepeat = asInput(asInput(sale.source).undo).undoId === undo.undoId;
     if (!isRepeat && typeof undo.undoId === 'string')

@@ -72,13 +72,13 @@ export const coveredBy = (count: CashCount) => ({
   until: millisOf(count.period_end),
 });
 
-type Lines = Pick<MoneyInResult, 'events' | 'refunds'>;
+export type CashLines = Pick<MoneyInResult, 'events' | 'refunds'>;
 
 /**
  * The money as counts see it: it is there, or has gone, when a hand moved it. What was counted before its sale was voided
  * has been paid out since. A void before any count has left nothing to count.
  */
-export function moneyForCounts({ events, refunds, voided }: MoneyInResult, counts: readonly CashCount[]): Lines {
+export function moneyForCounts({ events, refunds, voided }: MoneyInResult, counts: readonly CashCount[]): CashLines {
   const counted = voided.filter(({ taken, handedBack }) =>
     counts.some((count) => {
       const [{ after, until }, at] = [coveredBy(count), rowMillis(taken.at)];
@@ -92,7 +92,7 @@ export function moneyForCounts({ events, refunds, voided }: MoneyInResult, count
 }
 
 /** The cash that a seller took less what they paid back, at the times that `counts` says yes to. */
-export function sellerCashCents(lines: Lines, sellerId: string, counts: (millis: number) => boolean): number {
+export function sellerCashCents(lines: CashLines, sellerId: string, counts: (millis: number) => boolean): number {
   const own = (events: MoneyInEvent[]) => events.filter((one) => one.actorId === sellerId && counts(rowMillis(one.at)));
   return drawerCashOf({ events: own(lines.events), refunds: own(lines.refunds) }).expectedCents;
 }
