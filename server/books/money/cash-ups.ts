@@ -175,9 +175,8 @@ interface Count {
   id: string;
   storeId: string;
   sellerId: string;
+  /** It ends by the server's clock. */
   said: Input;
-  /** On the server's clock, where the device has another. */
-  end?: string;
   /** Of a count that somebody else has checked. */
   more?: Row;
 }
@@ -186,7 +185,7 @@ interface Count {
 export function recordCashUp(write: Writer, store: Store, count: Count, money?: MoneyInResult): Row {
   const { id, storeId, sellerId, said, more } = count;
   const now = store.now().toISOString();
-  const end = notLater(count.end ?? optionalTime(said, 'period_end'), now);
+  const end = notLater(optionalTime(said, 'period_end'), now);
   // It begins where the last one ended, which its device may know by its own clock.
   const told = optionalTime(said, 'period_start');
   const last = countsOf(store, storeId, sellerId).find((one) => one.client_created_at === told);

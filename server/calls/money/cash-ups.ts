@@ -9,7 +9,7 @@ import { readMoney } from '../../books/money/money-in';
 import type { Row } from '../../data/rows';
 import { takeTurns } from '../../data/turns';
 import { badRequest, conflict, forbidden } from '../../http/errors';
-import { type Input, optionalText, optionalTime, pickColumns, requiredText } from '../../http/input';
+import { type Input, optionalText, pickColumns, requiredText } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
@@ -103,13 +103,8 @@ export function cashUpCalls(routes: Router, services: Services): void {
       throw forbidden('You can only count your own cash.', { code: 'CASH_UP_NOT_SELF' });
     }
     if (known && (known.store_id !== outlet.id || known.confirmed_at)) throw conflict('This count is already closed.');
-    const end = optionalTime(call.body, 'queued_at');
-    const count = {
-      id,
-      storeId: outlet.id,
-      sellerId: user.id,
-      ...(known ? { said: known } : { said: call.body, end }),
-    };
+    const { queued_at: period_end = call.body.period_end, ...body } = call.body;
+    const count = { id, storeId: outlet.id, sellerId: user.id, said: known ?? { ...body, period_end } };
     return store.change({ userId: user.id }, (write) => recordCashUp(write, store, count));
   });
 }

@@ -136,13 +136,8 @@ const cashUps: Entity = {
     if (operation.kind !== 'create' || (known && known.seller_user_id !== author.id)) throw denied('cash_up:confirm');
     if (known?.confirmed_at) return { row: known };
     // Sent again, it says what it said at first. What the server expects may have grown by sales that came later.
-    const count = {
-      id: operation.entityId,
-      storeId: operation.outlet.id,
-      sellerId: author.id,
-      said: known ?? payload,
-      end: known ? undefined : momentOf(payload.period_end, operation),
-    };
+    const said = known ?? { ...payload, period_end: momentOf(payload.period_end, operation) };
+    const count = { id: operation.entityId, storeId: operation.outlet.id, sellerId: author.id, said };
     return { row: recordCashUp(books.write, books.store, count) };
   },
 };

@@ -16,7 +16,8 @@ const DAYS_BACK = [2, 14, 92];
 /** The cash in the drawer, as the day close and the cash-up expect it, since each seller's last count; up to `enoughCents`. */
 export async function readDrawerCashCents(db: ReadDb, storeId: string, enoughCents: number): Promise<number> {
   const counts = await db.getAllAsync<{ seller_user_id: string; period_end: string }>(
-    'SELECT * FROM cash_ups WHERE store_id = ? AND deleted_at IS NULL ORDER BY period_end',
+    `SELECT seller_user_id, period_start, period_end, include_older_cash FROM cash_ups
+     WHERE store_id = ? AND deleted_at IS NULL ORDER BY period_end`,
     [storeId],
   );
   const countedUntil = new Map(counts.map((count) => [count.seller_user_id, rowMillis(count.period_end)]));

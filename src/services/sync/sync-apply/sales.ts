@@ -4,6 +4,7 @@ import { chunkList } from '@/db/sql-helpers';
 import { nowIso } from '@/lib/dates/time';
 import { visitIdFromLedgerRow } from '@/lib/sales/sale-origin';
 import { filledText, numberOr, readRecord, type ServerRow } from '@/lib/values/server-row';
+import { ownTimeSql } from './own-time';
 import {
   resolveIncomingSaleFulfillmentStatus,
   SALE_FULFILLMENT_UPSERT_SQL,
@@ -24,12 +25,6 @@ export interface IncomingSale {
 
 const SALES_A_PAGE = 500;
 
-/** A till's clock may be off. Its counts go by it, so when it sold and voided stays as it noted it. */
-const KEPT_TIMES = {
-  placed_at: 'COALESCE(sales.placed_at, excluded.placed_at)',
-  cancelled_at: `IIF(excluded.lifecycle_status = 'voided', COALESCE(sales.cancelled_at, excluded.cancelled_at), excluded.cancelled_at)`,
-};
-
 const SALES = mapRows('sales', {
   aliases: { store_id: ['tenant_id'] },
   defaults: {
@@ -43,7 +38,11 @@ const SALES = mapRows('sales', {
   },
   fixed: { synced: 1, visit_id: visitIdFromLedgerRow },
   skipOnUpdate: ['created_at'],
-  onUpdate: { ...KEPT_TIMES, fulfillment_status: SALE_FULFILLMENT_UPSERT_SQL },
+  onUpdate: {
+    fulfillment_status: SALE_FULFILLMENT_UPSERT_SQL,
+    placed_at: ownTimeSql('sales', 'placed_at'),
+    cancelled_at: ownTimeSql('sales', 'cancelled_at'),
+  },
 });
 
 export async function upsertSaleFromSync(
