@@ -268,9 +268,14 @@ it.each<[name: string, sold: () => Promise<string>, cashBack: number]>([
 ])('%s that is voided after it was counted takes its cash out of the next drawer', async (_, sold, cashBack) => {
   const saleId = await yesterday(sold);
   await sync();
-  const period = { period_start: new Date(0).toISOString(), period_end: new Date(Date.now() - 3_600_000).toISOString() };
+  const period = {
+    period_start: new Date(0).toISOString(),
+    period_end: new Date(Date.now() - 3_600_000).toISOString(),
+  };
   const count = { id: newId(), store_id: storeId, seller_user_id: cashier.id, ...period };
-  server().store.change({}, (write) => write.put('cash_ups', { ...count, cash_expected_cents: 0, cash_counted_cents: 0 }));
+  server().store.change({}, (write) =>
+    write.put('cash_ups', { ...count, cash_expected_cents: 0, cash_counted_cents: 0 }),
+  );
   await sync();
   await voidTransaction(saleId);
   const expected = async () => (await loadCashUpSummary(storeId, cashier.id)).cashExpectedCents / 100;
