@@ -43,10 +43,13 @@ const TAKEN_AT_TILL = `(SELECT MIN(COALESCE(${handedOverSql('metadata')}),
     MAX(0, COALESCE(${jsonKeySql('metadata', 'originalTotal')}, total_cents) - COALESCE(${jsonKeySql('metadata', 'creditApplied')}, 0)))
   FROM transactions WHERE id = s.id)`;
 
+const ofVoidSql = (key: string) =>
+  `IIF(lifecycle_status = 'voided', (SELECT ${jsonKeySql('metadata', key)} FROM transactions WHERE id = s.id), NULL)`;
+
 const SALES = `SELECT id, placed_at, store_funds_received_at, cancelled_at, cashier_id, customer_id, payment_method, store_funds_status,
     lifecycle_status, amount_paid_cents, total_cents, source, escrow_status, payout_status, escrow_cents, ${CUSTOMER_NAME},
     short_supply_goods_cents, short_supply_shipping_cents,
-    IIF(lifecycle_status = 'voided', (SELECT ${jsonKeySql('metadata', 'voided_by')} FROM transactions WHERE id = s.id), NULL) AS voided_by,
+    created_at, ${ofVoidSql('voided_by')} AS voided_by, ${ofVoidSql('voided_at')} AS voided_at,
     ${settledCreditSql('s')} AS settled_credit_cents,
     COALESCE(${handedOverSql('source')}, ${TAKEN_AT_TILL},
       (SELECT prior_amount_paid_cents FROM sale_allocation_paid_marks WHERE sale_id = s.id)) AS checkout_paid_cents
@@ -126,7 +129,8 @@ export async function readMoneyBooks(
     }
   }
 
-  const since = earlier.reduce((first, { placedAt }) => (placedAt < first ? placedAt : first), startIso);
+  const times = earlier.flatMap(({ placedAt, writtenAt }) => [placedAt, writtenAt ?? placedAt]);
+  const since = times.reduce((first, time) => (time < first ? time : first), startIso);
   const ledger = await readLedger(read, storeId, since, pending);
   const allocations = await readShares(read, 'payment_allocations', ledger);
   const balanceAllocations = await readShares(read, 'payment_balance_allocations', ledger);

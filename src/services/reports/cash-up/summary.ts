@@ -79,7 +79,7 @@ async function workOutOnDevice(storeId: string, sellerId: string | null, counts:
   const [customStart, customEnd] = [new Date(first), now].map((time) => businessDateInTimezone(time, timezone));
   const scope = { scope: sellerId ? 'own' : 'shop', actorId: sellerId };
   const lines = moneyForCounts(
-    await loadMoneyIn({ storeId, preset: 'custom', customStart, customEnd, ...scope }),
+    await loadMoneyIn({ storeId, preset: 'custom', customStart, customEnd, ...scope }, undefined, true),
     counts,
   );
   const uncounted = periods.map((period) => ({

@@ -4,7 +4,6 @@ import { chunkList } from '@/db/sql-helpers';
 import { nowIso } from '@/lib/dates/time';
 import { visitIdFromLedgerRow } from '@/lib/sales/sale-origin';
 import { filledText, numberOr, readRecord, type ServerRow } from '@/lib/values/server-row';
-import { ownTimeSql } from './own-time';
 import {
   resolveIncomingSaleFulfillmentStatus,
   SALE_FULFILLMENT_UPSERT_SQL,
@@ -38,11 +37,7 @@ const SALES = mapRows('sales', {
   },
   fixed: { synced: 1, visit_id: visitIdFromLedgerRow },
   skipOnUpdate: ['created_at'],
-  onUpdate: {
-    fulfillment_status: SALE_FULFILLMENT_UPSERT_SQL,
-    placed_at: ownTimeSql('sales', 'placed_at'),
-    cancelled_at: ownTimeSql('sales', 'cancelled_at'),
-  },
+  onUpdate: { fulfillment_status: SALE_FULFILLMENT_UPSERT_SQL },
 });
 
 export async function upsertSaleFromSync(
