@@ -1,6 +1,5 @@
 import { sellerCashCents } from '../../src/lib/cash-up/summary';
-import { recordCashUp } from '../books/money/cash-ups';
-import { moneyOf } from '../books/money/money-in';
+import { moneyOf, recordCashUp } from '../books/money/cash-ups';
 import { DAY, type Shop, type Trade } from './trade';
 
 const COUNTED_AT = 21 * 60 * 60_000;

@@ -33,7 +33,7 @@ export interface Operation {
  * doesn't date, or dates after the change that tells of it, was then.
  */
 export function momentOf(told: unknown, { queuedAt, clockAheadMs }: Operation): string {
-  const moment = isTime(told) && clockAheadMs !== 0 ? new Date(Date.parse(told) - clockAheadMs).toISOString() : told;
+  const moment = isTime(told) && clockAheadMs ? new Date(Date.parse(told) - clockAheadMs).toISOString() : told;
   return notLater(moment, queuedAt);
 }
 

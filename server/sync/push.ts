@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
 import { SELLING_RIGHT } from '../../src/lib/access/may-sell';
-import { SKEW_THRESHOLD_MS } from '../../src/lib/api/server-clock';
 import { isTerminalReturnRejection } from '../../src/lib/sales/return-codes';
 import { isQuarantineExemptRow, outboxKind } from '../../src/lib/sync/outbox/kinds';
 import { AFTER_ACCESS_ENDED } from '../../src/lib/sync/push/push-rejection';
@@ -75,7 +74,7 @@ export function push(services: Services, call: Call) {
   noteLateCash(
     services.store,
     sender.outlet.id,
-    wires.flatMap((wire) => [...whenAndBy(wire, sender), ...whenSaleWasVoided(wire, sender, services.store)]),
+    wires.flatMap((wire) => [...whenAndBy(wire, sender), ...whenVoidedWasSold(wire, sender, services.store)]),
   );
   if (sender.device) noteOverpayments(services.store, sender.device, head);
   return {
@@ -107,11 +106,11 @@ function whenAndBy(wire: Input, { user }: Sender): SentBy[] {
   return at ? [{ sellerId: typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : user.id, at }] : [];
 }
 
-/** A void takes its sale out of the cash of whoever sold it, unless that was counted before. */
-function whenSaleWasVoided({ entity_type: type, entity_id: id }: Input, { outlet }: Sender, store: Store): SentBy[] {
+/** A void takes its sale out of the cash of the day on which that was sold, unless it had been counted. */
+function whenVoidedWasSold({ entity_type: type, entity_id: id }: Input, { outlet }: Sender, store: Store): SentBy[] {
   const sale = type === 'transactions' ? findOwnRow(store, outlet, 'sales', String(id).split(':').pop()) : undefined;
   return sale?.lifecycle_status === 'voided'
-    ? [{ sellerId: String(recorderOf(sale)), at: String(sale.cancelled_at) }]
+    ? [{ sellerId: String(recorderOf(sale)), at: String(sale.placed_at) }]
     : [];
 }
 
@@ -270,10 +269,9 @@ function readOperation(
 
 const timeOf = ({ queued_at: time }: Input) => (isTime(time) ? time : undefined);
 
-/** Both are when the change was queued, until a person decides on it again. Clocks that differ by less are left alone. */
+/** Both are when the change was queued, until a person decides on it again. */
 function clockAheadOf({ client_timestamp: there, queued_at: here, payload }: Input): number {
-  const ahead = Date.parse(String(there)) - Date.parse(String(here));
-  return Math.abs(ahead) > SKEW_THRESHOLD_MS && !asInput(payload).conflict_resolution ? ahead : 0;
+  return asInput(payload).conflict_resolution ? 0 : Date.parse(String(there)) - Date.parse(String(here)) || 0;
 }
 
 /** Rows of another outlet wait until that one is open; the merchant's shared records may come from any. */

@@ -1,25 +1,115 @@
-import {
-  type CashLines,
-  countingSince,
-  coveredBy,
-  moneyForCounts,
-  readCashUpRow,
-  sellerCashCents,
-} from '../../../src/lib/cash-up/summary';
+import { countingSince, moneyForCounts, readCashUpRow, sellerCashCents } from '../../../src/lib/cash-up/summary';
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
-import type { MoneyInResult } from '../../../src/lib/reports/money-in/types';
+import { moneyInSteps } from '../../../src/lib/reports/money-in/build';
+import { mapAllocation, mapLedgerRow, mapSale } from '../../../src/lib/reports/money-in/stored-rows';
+import type { MoneyInLedgerRow, MoneyInResult, MoneyInSale } from '../../../src/lib/reports/money-in/types';
+import { takenAtTillCents } from '../../../src/lib/reports/sale-rules';
 import { sumCents } from '../../../src/lib/sales/cents';
+import { voidReversalNote } from '../../../src/lib/sales/void-rules';
 import { notLater, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { type Input, optionalTime, requiredCents } from '../../http/input';
-import { type IsAsked, moneyOf } from './money-in';
+import { asInput, type Input, optionalTime, requiredCents } from '../../http/input';
+import { beforeClose } from '../orders/notes';
+import { recorderOf } from './sales';
+
+const ALL_SENT = new Set<string>();
+const ROWS_A_STEP = 500;
 
 const millis = (time: unknown) => Date.parse(String(time));
+
+/** Whose cash of which time is asked for. */
+type IsAsked = (sellerId: unknown, at: number) => boolean;
+
+/** The money that an outlet took, by the rules of its tills: all of it, or at least what is asked for. */
+export function moneyOf(store: Store, storeId: string, isAsked?: IsAsked): MoneyInResult {
+  const steps = moneySteps(store, storeId, isAsked);
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}
+
+/** The same for a reading, which lets everybody else's calls have their turn. */
+export async function readMoney(
+  store: Store,
+  storeId: string,
+  isAsked: IsAsked,
+  pause: () => Promise<void>,
+): Promise<MoneyInResult> {
+  for (const table of ['sales', 'credit_transactions']) await store.prepare(table, 'store_id', pause);
+  const steps = moneySteps(store, storeId, isAsked);
+  for (;;) {
+    await pause();
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}
+
+function* moneySteps(store: Store, storeId: string, isAsked?: IsAsked): Generator<void, MoneyInResult> {
+  const creditOn = new Map<unknown, number>();
+  for (const share of store.ofOutlet('use_credit_allocations', storeId)) {
+    if (share.status !== 'applied' || share.deleted_at) continue;
+    creditOn.set(share.sale_id, (creditOn.get(share.sale_id) ?? 0) + Number(share.amount_cents));
+  }
+  const ledger = store.ofOutlet('credit_transactions', storeId);
+  const reversals = new Set(ledger.filter((row) => !row.deleted_at).map(({ notes }) => notes));
+  const allocations = store.ofOutlet('payment_allocations', storeId);
+  const balanceAllocations = store.ofOutlet('payment_balance_allocations', storeId);
+  // What a payment brought hangs on the sales that it paid, however old they are.
+  const paid = new Set([
+    ...ledger.filter(({ type }) => type !== 'debit').map((row) => row.transaction_id),
+    ...[...allocations, ...balanceAllocations].map((share) => share.sale_id),
+  ]);
+  const asTillSees = (sale: Row) => ({
+    ...sale,
+    cashier_id: recorderOf(sale),
+    voided_by: beforeClose(sale).by,
+    checkout_paid_cents: takenAtTillCents(
+      sale.total_cents,
+      asInput(store.get('transactions', String(sale.id))?.metadata),
+    ),
+    settled_credit_cents: creditOn.get(sale.id),
+  });
+  const sales: MoneyInSale[] = [];
+  for (const [at, sale] of store.ofOutlet('sales', storeId).entries()) {
+    if (at % ROWS_A_STEP === 0) yield;
+    if (!isAsked || paid.has(sale.id) || touches(sale, isAsked)) sales.push(mapSale(asTillSees(sale), ALL_SENT));
+  }
+  const payments: MoneyInLedgerRow[] = [];
+  for (const [at, row] of ledger.entries()) {
+    if (at % ROWS_A_STEP === 0) yield;
+    payments.push(mapLedgerRow({ ...row, is_reversed: reversals.has(voidReversalNote(String(row.id))) }, ALL_SENT));
+  }
+  return yield* moneyInSteps({
+    sales,
+    ledger: payments,
+    allocations: allocations.map(mapAllocation),
+    balanceAllocations: balanceAllocations.map(mapAllocation),
+    businessDates: [],
+    allDates: true,
+    scope: 'shop',
+  });
+}
+
+/** Money moves at three moments of a sale, through the hands of up to three people. */
+function touches(sale: Row, isAsked: IsAsked): boolean {
+  const source = asInput(sale.source);
+  const closer = asInput(source.undo).operatorUserId ?? beforeClose(sale).by;
+  const people = [recorderOf(sale), source.cod_collected_by, closer].filter(Boolean);
+  const times = [sale.placed_at, sale.store_funds_received_at, sale.cancelled_at].filter(Boolean).map(millis);
+  return people.some((person) => times.some((at) => isAsked(person, at)));
+}
 
 export const countsOf = (store: Store, storeId: string, sellerId?: string): Row[] =>
   store
     .ofOutlet('cash_ups', storeId)
     .filter((count) => !count.deleted_at && (sellerId === undefined || count.seller_user_id === sellerId));
+
+/** One that took in the older cash covers everything before it. */
+const coveredBy = (count: Row) => ({
+  after: count.include_older_cash ? 0 : millis(count.period_start),
+  until: millis(count.period_end),
+});
 
 /** Whether no count covers a time. */
 function uncoveredBy(counts: readonly Row[]): (at: number) => boolean {
@@ -73,7 +163,7 @@ export function cashHeldAt(
 ): number {
   const isUncounted = uncountedCash(store, storeId, moment);
   const isHeld = (by: unknown, at: number) => by === sellerId && isUncounted(by, at);
-  const asCounted = { seller_user_id: sellerId, period_end: moment, include_older_cash: true };
+  const asCounted = { seller_user_id: sellerId, period_end: moment };
   const lines = moneyForCounts(money ?? moneyOf(store, storeId, isHeld), [...countsOf(store, storeId), asCounted]);
   return sellerCashCents(lines, sellerId, (at) => isHeld(sellerId, at));
 }
@@ -106,42 +196,33 @@ function sharedTimeOf(store: Store, count: Row): SharedTime {
 }
 
 /**
- * What a seller should have had, as far as it has come. A device may not have asked for all of it, or have asked for cash that
- * another one asked for too or has paid out. Less than that makes no count wrong.
+ * What a seller should have had, as far as it has come. Cash that no device asked for was missed, and is held against the
+ * fullest drawer. What two of them asked for is there once: it fills up the drawers that it is missing in. Less than that
+ * makes no count wrong.
  */
 function figuresOf(store: Store, { counts, isCounted }: SharedTime, books?: MoneyInResult) {
   const [storeId, sellerId] = [String(counts[0]?.store_id), String(counts[0]?.seller_user_id)];
-  const money = books ?? moneyOf(store, storeId, isCounted);
-  const cashOf = (lines: CashLines) => sellerCashCents(lines, sellerId, (at) => isCounted(sellerId, at));
-  const taken = cashOf(moneyForCounts(money, [...countsOf(store, storeId), ...counts]));
-  const paidOut = 0 - cashOf({ events: [], refunds: [...money.refunds, ...money.voided.map((one) => one.handedBack)] });
+  const money = moneyForCounts(books ?? moneyOf(store, storeId, isCounted), [...countsOf(store, storeId), ...counts]);
+  const taken = sellerCashCents(money, sellerId, (at) => isCounted(sellerId, at));
   const expectedOf = (count: Row) => Number(count.cash_expected_cents);
+  const overOf = (count: Row) => Number(count.cash_counted_cents) - expectedOf(count);
   const asked = sumCents(counts, expectedOf);
   // A settled van's count lets go by itself of what another one covers.
   const own = counts.filter((count) => !count.van_settlement_id);
-  const tooMuch = own.length < counts.length ? 0 : Math.max(0, asked - Math.max(...counts.map(expectedOf)) + paidOut);
-  return withVariances(own, Math.max(taken - asked, -tooMuch)).map(({ count, variance }) => ({
-    id: String(count.id),
-    server_expected_cents: Math.min(taken, Number(count.cash_counted_cents) - variance),
-    cash_variance_cents: variance,
-  }));
-}
-
-/**
- * No drawer is short while another one is over: it is one person's cash. What was missed, or below 0 asked for twice, puts
- * right the fullest drawer first, or the emptiest, which also bears the rest.
- */
-function withVariances(counts: readonly Row[], missed: number) {
-  const overOf = (count: Row) => Number(count.cash_counted_cents) - Number(count.cash_expected_cents);
-  const total = sumCents(counts, overOf) - missed;
-  const offOf = (count: Row) => Math.max(0, Math.sign(total) * overOf(count));
-  let explained = sumCents(counts, offOf) - Math.abs(total);
-  return counts
-    .toSorted((a, b) => Math.sign(missed) * (overOf(b) - overOf(a)))
-    .map((count) => {
-      const part = Math.min(offOf(count), explained);
-      explained -= part;
-      return { count, variance: 0 + Math.sign(total) * (offOf(count) - part) };
+  const maySayLess = own.length > 1 && own.length === counts.length;
+  const missed = Math.max(taken - asked, maySayLess ? Number.NEGATIVE_INFINITY : 0);
+  const side = Math.sign(missed);
+  let left = Math.abs(missed);
+  return own
+    .toSorted((a, b) => side * (overOf(a) - overOf(b)))
+    .map((count, at) => {
+      const part = at === own.length - 1 ? left : Math.min(left, Math.max(0, side * overOf(count)));
+      left -= part;
+      return {
+        id: String(count.id),
+        server_expected_cents: Math.min(taken, expectedOf(count) + side * part),
+        cash_variance_cents: overOf(count) - side * part,
+      };
     });
 }
 
@@ -175,7 +256,6 @@ interface Count {
   id: string;
   storeId: string;
   sellerId: string;
-  /** It ends by the server's clock. */
   said: Input;
   /** Of a count that somebody else has checked. */
   more?: Row;
@@ -186,10 +266,7 @@ export function recordCashUp(write: Writer, store: Store, count: Count, money?: 
   const { id, storeId, sellerId, said, more } = count;
   const now = store.now().toISOString();
   const end = notLater(optionalTime(said, 'period_end'), now);
-  // It begins where the last one ended, which its device may know by its own clock.
-  const told = optionalTime(said, 'period_start');
-  const last = countsOf(store, storeId, sellerId).find((one) => one.client_created_at === told);
-  const start = notLater(last?.period_end ?? told, end);
+  const start = notLater(optionalTime(said, 'period_start'), end);
   const [counted, expected] = [
     requiredCents(said, 'cash_counted_cents'),
     requiredCents(said, 'cash_expected_cents', {}),
@@ -212,7 +289,7 @@ export function recordCashUp(write: Writer, store: Store, count: Count, money?: 
     ...figures.find((one) => one.id === id),
     device_expected_cents: expected,
     source: 'end_shift',
-    client_created_at: optionalTime(said, 'client_created_at') ?? end,
+    client_created_at: end,
     synced_at: now,
     ...more,
   });

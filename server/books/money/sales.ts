@@ -67,6 +67,7 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
     payment_ref: header.payment_ref ?? null,
     buyer_payment_status: isPaid ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
     store_funds_status: isPaid ? 'received' : 'not_received',
+    ...(isPaid && { store_funds_received_at: header.created_at }),
     fulfillment_status: fulfillment,
     lifecycle_status: isOpen ? 'open' : 'completed',
     tax_breakdown: header.tax_breakdown ?? null,

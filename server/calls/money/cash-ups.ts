@@ -4,8 +4,7 @@ import { byWhoCounts, readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
-import { countsOf, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
-import { readMoney } from '../../books/money/money-in';
+import { countsOf, readMoney, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
 import type { Row } from '../../data/rows';
 import { takeTurns } from '../../data/turns';
 import { badRequest, conflict, forbidden } from '../../http/errors';
@@ -103,8 +102,7 @@ export function cashUpCalls(routes: Router, services: Services): void {
       throw forbidden('You can only count your own cash.', { code: 'CASH_UP_NOT_SELF' });
     }
     if (known && (known.store_id !== outlet.id || known.confirmed_at)) throw conflict('This count is already closed.');
-    const { queued_at: period_end = call.body.period_end, ...body } = call.body;
-    const count = { id, storeId: outlet.id, sellerId: user.id, said: known ?? { ...body, period_end } };
+    const count = { id, storeId: outlet.id, sellerId: user.id, said: known ?? call.body };
     return store.change({ userId: user.id }, (write) => recordCashUp(write, store, count));
   });
 }

@@ -280,7 +280,6 @@ CREATE TABLE IF NOT EXISTS cash_ups (
   seller_user_id TEXT,
   period_start TEXT,
   period_end TEXT,
-  include_older_cash INTEGER,
   cash_expected_cents INTEGER DEFAULT 0,
   cash_counted_cents INTEGER DEFAULT 0,
   cash_variance_cents INTEGER DEFAULT 0,

@@ -1,9 +1,11 @@
+import { onServerClock } from '@/lib/api/server-clock';
 import { rowMillis } from '@/lib/dates/business-hour';
 import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { unformatMoney } from '@/lib/money';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
 import type { MoneyInEvent, MoneyInResult } from '@/lib/reports/money-in/types';
 import { signedCents } from '@/lib/sales/cents';
+import { groupBy } from '@/lib/values/group-by';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 
@@ -13,7 +15,6 @@ export interface CashUpRow {
   seller_name: string | null;
   period_start: string;
   period_end: string;
-  include_older_cash: boolean;
   cash_expected_cents: number;
   cash_counted_cents: number;
   /** Below 0 when the drawer is short. */
@@ -56,35 +57,29 @@ export function countingSince(
   return storeLocalDayBounds(businessDateInTimezone(now, timezone), timezone).startIso;
 }
 
-/** A count as the device or the server has it. */
+export type CashLines = Pick<MoneyInResult, 'events' | 'refunds'>;
+
+/** Whose cash was counted, and when. */
 export interface CashCount {
   seller_user_id?: unknown;
-  period_start?: unknown;
   period_end?: unknown;
-  include_older_cash?: unknown;
 }
 
-const millisOf = (time: unknown) => rowMillis(String(time));
-
-/** One that took in the older cash covers everything before it. */
-export const coveredBy = (count: CashCount) => ({
-  after: count.include_older_cash ? 0 : millisOf(count.period_start),
-  until: millisOf(count.period_end),
-});
-
-export type CashLines = Pick<MoneyInResult, 'events' | 'refunds'>;
+/** Counts go by the server's clock. What is unsent still goes by the device's. */
+export const cashMillis = ({ at, synced }: MoneyInEvent): number =>
+  synced ? rowMillis(at) : onServerClock(rowMillis(at));
 
 /**
  * The money as counts see it: it is there, or has gone, when a hand moved it. What was counted before its sale was voided
  * has been paid out since. A void before any count has left nothing to count.
  */
 export function moneyForCounts({ events, refunds, voided }: MoneyInResult, counts: readonly CashCount[]): CashLines {
-  const counted = voided.filter(({ taken, handedBack }) =>
-    counts.some((count) => {
-      const [{ after, until }, at] = [coveredBy(count), rowMillis(taken.at)];
-      return count.seller_user_id === taken.actorId && at > after && at <= until && until < rowMillis(handedBack.at);
-    }),
-  );
+  const ends = counts.map((count) => ({ by: count.seller_user_id, at: rowMillis(String(count.period_end)) }));
+  const ofSeller = groupBy(ends, ({ by }) => by);
+  const counted = voided.filter(({ taken, handedBack }) => {
+    const [since, until] = [cashMillis(taken), cashMillis(handedBack)];
+    return ofSeller.get(taken.actorId)?.some(({ at }) => since <= at && at < until);
+  });
   return {
     events: [...events, ...counted.map(({ taken }) => taken)],
     refunds: [...refunds, ...counted.map(({ handedBack }) => handedBack)],
@@ -93,7 +88,7 @@ export function moneyForCounts({ events, refunds, voided }: MoneyInResult, count
 
 /** The cash that a seller took less what they paid back, at the times that `counts` says yes to. */
 export function sellerCashCents(lines: CashLines, sellerId: string, counts: (millis: number) => boolean): number {
-  const own = (events: MoneyInEvent[]) => events.filter((one) => one.actorId === sellerId && counts(rowMillis(one.at)));
+  const own = (events: MoneyInEvent[]) => events.filter((one) => one.actorId === sellerId && counts(cashMillis(one)));
   return drawerCashOf({ events: own(lines.events), refunds: own(lines.refunds) }).expectedCents;
 }
 
@@ -118,7 +113,6 @@ export const readCashUpRow = (row: Readonly<Record<string, unknown>>): CashUpRow
   seller_name: filledText(row.seller_name),
   period_start: filledText(row.period_start) ?? '',
   period_end: filledText(row.period_end) ?? '',
-  include_older_cash: Boolean(row.include_older_cash),
   cash_expected_cents: signedCents(row.cash_expected_cents),
   cash_counted_cents: signedCents(row.cash_counted_cents),
   cash_variance_cents: signedCents(row.cash_variance_cents),

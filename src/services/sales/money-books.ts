@@ -43,13 +43,12 @@ const TAKEN_AT_TILL = `(SELECT MIN(COALESCE(${handedOverSql('metadata')}),
     MAX(0, COALESCE(${jsonKeySql('metadata', 'originalTotal')}, total_cents) - COALESCE(${jsonKeySql('metadata', 'creditApplied')}, 0)))
   FROM transactions WHERE id = s.id)`;
 
-const ofVoidSql = (key: string) =>
-  `IIF(lifecycle_status = 'voided', (SELECT ${jsonKeySql('metadata', key)} FROM transactions WHERE id = s.id), NULL)`;
+const VOIDED_BY = `IIF(lifecycle_status = 'voided', (SELECT ${jsonKeySql('metadata', 'voided_by')} FROM transactions WHERE id = s.id), NULL)`;
 
 const SALES = `SELECT id, placed_at, store_funds_received_at, cancelled_at, cashier_id, customer_id, payment_method, store_funds_status,
     lifecycle_status, amount_paid_cents, total_cents, source, escrow_status, payout_status, escrow_cents, ${CUSTOMER_NAME},
     short_supply_goods_cents, short_supply_shipping_cents,
-    created_at, ${ofVoidSql('voided_by')} AS voided_by, ${ofVoidSql('voided_at')} AS voided_at,
+    ${VOIDED_BY} AS voided_by,
     ${settledCreditSql('s')} AS settled_credit_cents,
     COALESCE(${handedOverSql('source')}, ${TAKEN_AT_TILL},
       (SELECT prior_amount_paid_cents FROM sale_allocation_paid_marks WHERE sale_id = s.id)) AS checkout_paid_cents
@@ -106,6 +105,16 @@ async function readShares(read: Read, table: string, ledger: readonly MoneyInLed
   return (await read(sql, [JSON.stringify(ledger.map((row) => row.id))])).map(mapAllocation);
 }
 
+/** All of the outlet: who voids a sale gives back what somebody else may have counted. */
+export const readCashCounts = (
+  db: ReadDb,
+  storeId: string,
+): Promise<{ seller_user_id: string; period_end: string }[]> =>
+  db.getAllAsync(
+    'SELECT seller_user_id, period_end FROM cash_ups WHERE store_id = ? AND deleted_at IS NULL ORDER BY period_end',
+    [storeId],
+  );
+
 /** Reads every row that money of these days may come from, and some hours around them. The rules say which day a row counts for. */
 export async function readMoneyBooks(
   storeId: string,
@@ -129,8 +138,7 @@ export async function readMoneyBooks(
     }
   }
 
-  const times = earlier.flatMap(({ placedAt, writtenAt }) => [placedAt, writtenAt ?? placedAt]);
-  const since = times.reduce((first, time) => (time < first ? time : first), startIso);
+  const since = earlier.reduce((first, { placedAt }) => (placedAt < first ? placedAt : first), startIso);
   const ledger = await readLedger(read, storeId, since, pending);
   const allocations = await readShares(read, 'payment_allocations', ledger);
   const balanceAllocations = await readShares(read, 'payment_balance_allocations', ledger);

@@ -39,7 +39,7 @@ function cancellationOf(row: Row, source: Row): MoneyInSale['cancellation'] {
 }
 
 function voidOf(row: Row): MoneyInSale['voided'] {
-  const at = filledText(row.voided_at) ?? filledText(row.cancelled_at);
+  const at = filledText(row.cancelled_at);
   return at && wordOf(row.lifecycle_status) === 'voided' ? { at, byUserId: filledText(row.voided_by) } : undefined;
 }
 
@@ -60,7 +60,6 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
   return {
     id,
     placedAt: filledText(row.placed_at) ?? '',
-    writtenAt: filledText(row.created_at),
     storeFundsReceivedAt: filledText(row.store_funds_received_at),
     cancellation: isReturn ? undefined : cancellationOf(row, source),
     voided: isReturn ? undefined : voidOf(row),

@@ -15,8 +15,6 @@ export type SaleKind = 'goods' | 'payment_only' | 'account_collect';
 export interface MoneyInSale extends TenderedSale {
   id: string;
   placedAt: string;
-  /** The same by the clock of its till, as are the counts there. */
-  writtenAt?: string | null;
   storeFundsReceivedAt: string | null;
   /** Of an order that was called off at a till, which notes what became of its money. */
   cancellation?: { at: string; byUserId: string | null; cashBackCents: number };

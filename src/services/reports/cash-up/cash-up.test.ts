@@ -142,6 +142,7 @@ it('takes the cash of a voided sale out of the drawer of whoever handed it back,
   const held = async () =>
     (await loadCashUpSummary(storeId, null)).heldByOthers.map((one) => [one.sellerUserId, one.cashExpectedCents]);
   expect(await held()).toEqual([[cashier.id, -500]]);
+  expect(await mine()).toMatchObject({ cashExpectedCents: -500, isFromDevice: true });
   await runSyncCycle('manual');
   expect(await held()).toEqual([[cashier.id, -500]]);
   goOffline();
@@ -316,8 +317,8 @@ it('counts by a clock that is behind for a period that the server keeps as it is
   await runSyncCycle('manual');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
   await createCashCounter()({ storeId, countedCents: 100 }).finally(() => vi.useRealTimers());
-  const [count] = await readRows('SELECT id, period_start, period_end FROM cash_ups WHERE cash_counted_cents = 100');
   await runSyncCycle('manual');
+  const [count] = await readRows('SELECT id, period_start, period_end FROM cash_ups WHERE cash_counted_cents = 100');
   expect(serversCounts()).toContainEqual(expect.objectContaining(count));
 });
 

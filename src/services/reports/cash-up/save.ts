@@ -35,10 +35,7 @@ export function createCashCounter(): (count: CashCount) => Promise<void> {
     const payload = failed?.what === what ? failed.payload : await newPayload(count, seller.id);
     failed = { what, payload };
     // Only the server knows which older cash no count has covered, so it must take this one first.
-    if (payload.include_older_cash) {
-      const queued_at = new Date(onServerClock(Date.parse(payload.period_end))).toISOString();
-      await apiClient.post(`/stores/${encodeURIComponent(storeId)}/cash-ups`, { ...payload, queued_at });
-    }
+    if (payload.include_older_cash) await apiClient.post(`/stores/${encodeURIComponent(storeId)}/cash-ups`, payload);
     await keepAndQueue(payload);
     failed = null;
     if (seller.isCashier) await clearCashierDayStartedAt(storeId, seller.id);
@@ -64,16 +61,18 @@ async function newPayload({ storeId, countedCents, includesOlderCash }: CashCoun
   const summary = await loadCashUpSummary(storeId, sellerId);
   if (includesOlderCash && summary.isFromDevice && summary.olderCashCents === 0) throw new Error(OLDER_CASH_UNKNOWN);
   const now = nowIso();
+  // As are the times of all that the server has. The device's clock may be put right before the next count.
+  const end = new Date(onServerClock(Date.parse(now))).toISOString();
   // By a clock that is behind, the last count may be still to come.
-  const isBegun = summary.periodStart !== null && summary.periodStart < now;
+  const isBegun = summary.periodStart !== null && summary.periodStart < end;
   const olderCents = includesOlderCash ? Math.max(0, summary.olderCashCents) : 0;
   const expectedCents = summary.cashExpectedCents + olderCents;
   return {
     id: newId(),
     store_id: storeId,
     seller_user_id: sellerId,
-    period_start: isBegun ? summary.periodStart : now,
-    period_end: now,
+    period_start: isBegun ? summary.periodStart : end,
+    period_end: end,
     cash_expected_cents: expectedCents,
     cash_counted_cents: countedCents,
     cash_variance_cents: countedCents - expectedCents,
@@ -85,13 +84,14 @@ async function newPayload({ storeId, countedCents, includesOlderCash }: CashCoun
 }
 
 function keepAndQueue(payload: Payload): Promise<void> {
-  const columns = Object.keys(payload);
+  const { include_older_cash, ...row } = payload;
+  const columns = Object.keys(row);
   return writeLocally({ reason: 'cash-up-saved', tables: ['cash_ups'] }, async ({ db, enqueue }) => {
     // The sync may have brought the server's copy already.
     await db.runAsync(
       `INSERT OR REPLACE INTO cash_ups (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
-      Object.values(payload).map((value) => (typeof value === 'boolean' ? Number(value) : value)),
+      Object.values(row),
     );
-    await enqueue({ entityType: 'cash_ups', entityId: payload.id, operation: 'create', payload });
+    await enqueue({ entityType: 'cash_ups', entityId: row.id, operation: 'create', payload });
   });
 }

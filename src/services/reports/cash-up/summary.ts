@@ -16,7 +16,7 @@ import {
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { getCachedNetworkStatus } from '@/lib/network';
 import { apiClient } from '@/services/api';
-import { loadPendingKeys } from '@/services/sales/money-books';
+import { loadPendingKeys, readCashCounts } from '@/services/sales/money-books';
 import { loadShiftMembers } from '@/services/settings/shift-members';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { loadMoneyIn, MONEY_IN_TABLES } from '../money-in';
@@ -35,16 +35,13 @@ export async function loadCashUpSummary(storeId: string, sellerId: string | null
   // Asked first: what is uploaded while the server answers may be missing from its answer.
   const hadUnsentMoney = (await loadPendingKeys()).size > 0;
   const server = await askServer(storeId, sellerId !== null);
-  const own = await readCounts(storeId, sellerId);
+  const own = await readRecentCounts(storeId, sellerId);
   const unsentCounts = own.filter((count) => count.isUnsent && !server?.rows.some(({ id }) => id === count.id));
+  const counts = server ? [...unsentCounts, ...server.rows] : own;
   if (server && !hadUnsentMoney && unsentCounts.length === 0) return { ...server, isFromDevice: false };
-  const device = await workOutOnDevice(storeId, sellerId, [
-    ...own,
-    ...(server?.rows ?? []).filter(({ id }) => !own.some((count) => count.id === id)),
-  ]);
+  const device = await workOutOnDevice(storeId, sellerId, counts);
   const { olderCashCents = 0, openingFloatCents = null } = server ?? {};
-  const rows = server ? [...unsentCounts, ...server.rows] : own.slice(0, RECENT_COUNTS);
-  return { ...device, olderCashCents, openingFloatCents, rows, isFromDevice: true };
+  return { ...device, olderCashCents, openingFloatCents, rows: counts, isFromDevice: true };
 }
 
 /** Null when it can't be had. */
@@ -54,13 +51,13 @@ async function askServer(storeId: string, mine: boolean): Promise<CashUpSummary 
   return answer.then(readCashUpSummary).catch(() => null);
 }
 
-async function readCounts(storeId: string, sellerId: string | null) {
+async function readRecentCounts(storeId: string, sellerId: string | null) {
   const rows = await withLocalDb((db) =>
     db.getAllAsync<Record<string, unknown>>(
       `SELECT c.*, (SELECT ${personNameSql('users')} FROM users WHERE id = c.seller_user_id) AS seller_name,
          EXISTS (SELECT 1 FROM sync_queue WHERE entity_type = 'cash_ups' AND entity_id = c.id AND sync_status <> 'synced') AS unsent
        FROM cash_ups c WHERE store_id = ?1 AND (?2 IS NULL OR seller_user_id = ?2) AND deleted_at IS NULL
-       ORDER BY period_end DESC`,
+       ORDER BY period_end DESC LIMIT ${RECENT_COUNTS}`,
       [storeId, sellerId],
     ),
   );
@@ -78,10 +75,8 @@ async function workOutOnDevice(storeId: string, sellerId: string | null, counts:
   const [first = now.toISOString()] = periods.map(({ since }) => since).sort();
   const [customStart, customEnd] = [new Date(first), now].map((time) => businessDateInTimezone(time, timezone));
   const scope = { scope: sellerId ? 'own' : 'shop', actorId: sellerId };
-  const lines = moneyForCounts(
-    await loadMoneyIn({ storeId, preset: 'custom', customStart, customEnd, ...scope }, undefined, true),
-    counts,
-  );
+  const money = await loadMoneyIn({ storeId, preset: 'custom', customStart, customEnd, ...scope });
+  const lines = moneyForCounts(money, await withLocalDb((db) => readCashCounts(db, storeId)));
   const uncounted = periods.map((period) => ({
     ...period,
     cashExpectedCents: sellerCashCents(lines, period.sellerUserId, (at) => at > Date.parse(period.since)),

@@ -21,17 +21,13 @@ export interface MoneyIn extends MoneyInResult {
   olderSales: string | null;
 }
 
-/** For a count the sales go by the clock of their till, as the counts do. */
-export async function loadMoneyIn(query: MoneyInQuery, pace?: Pace, isForCount = false): Promise<MoneyIn> {
+export async function loadMoneyIn(query: MoneyInQuery, pace?: Pace): Promise<MoneyIn> {
   const { storeId, scope, actorId } = query;
   const { timezone, dates, olderSales } = await readPeriodDays(storeId, query);
   const allDates = query.preset === 'all';
   const businessDates = allDates ? [] : dates;
   const books = await readMoneyBooks(storeId, dates, { pace });
-  const sales = isForCount
-    ? books.sales.map((sale) => ({ ...sale, placedAt: sale.writtenAt ?? sale.placedAt }))
-    : books.sales;
-  const steps = moneyInSteps({ ...books, sales, timezone, businessDates, allDates, scope, actorId });
+  const steps = moneyInSteps({ ...books, timezone, businessDates, allDates, scope, actorId });
   for (;;) {
     await pace?.();
     const step = steps.next();

@@ -1,5 +1,5 @@
 import type { ReadDb } from '@/db';
-import { moneyForCounts } from '@/lib/cash-up/summary';
+import { cashMillis, moneyForCounts } from '@/lib/cash-up/summary';
 import { rowMillis } from '@/lib/dates/business-hour';
 import { addCalendarDay } from '@/lib/dates/calendar-date';
 import { businessDateInTimezone, resolveStoreTimezone } from '@/lib/dates/store-timezone';
@@ -8,21 +8,17 @@ import { buildMoneyIn } from '@/lib/reports/money-in/build';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
 import type { MoneyInEvent } from '@/lib/reports/money-in/types';
 import { wholeCents } from '@/lib/sales/cents';
-import { readMoneyBooks } from '../money-books';
+import { readCashCounts, readMoneyBooks } from '../money-books';
 
 /** Most refunds are covered by the last days. What nobody has counted for three months isn't in a drawer any more. */
 const DAYS_BACK = [2, 14, 92];
 
 /** The cash in the drawer, as the day close and the cash-up expect it, since each seller's last count; up to `enoughCents`. */
 export async function readDrawerCashCents(db: ReadDb, storeId: string, enoughCents: number): Promise<number> {
-  const counts = await db.getAllAsync<{ seller_user_id: string; period_end: string }>(
-    `SELECT seller_user_id, period_start, period_end, include_older_cash FROM cash_ups
-     WHERE store_id = ? AND deleted_at IS NULL ORDER BY period_end`,
-    [storeId],
-  );
+  const counts = await readCashCounts(db, storeId);
   const countedUntil = new Map(counts.map((count) => [count.seller_user_id, rowMillis(count.period_end)]));
   const uncounted = (lines: readonly MoneyInEvent[]) =>
-    lines.filter(({ actorId, at }) => !(rowMillis(at) <= (countedUntil.get(actorId ?? '') ?? Number.NaN)));
+    lines.filter((line) => !(cashMillis(line) <= (countedUntil.get(line.actorId ?? '') ?? Number.NaN)));
 
   const settings = await db.getFirstAsync<{ timezone: string | null }>(
     'SELECT timezone FROM store_settings WHERE store_id = ?',

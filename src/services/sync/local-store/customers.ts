@@ -8,7 +8,6 @@ import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { GATE_B_WAITING_REASON } from '@/lib/sync/push/gate-b';
 import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
 import { bareId, existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
-import { ownTimeSql } from '@/services/sync/sync-apply/own-time';
 import { replaceRows } from './replace-rows';
 
 const BALANCE_TYPES = kindsThat(({ about }) => about === 'customer' || about === 'account');
@@ -140,7 +139,6 @@ export async function replaceCustomers(
 
 const CREDIT_TRANSACTIONS = mapRows('credit_transactions', {
   filledColumns: ['type'],
-  onUpdate: { created_at: ownTimeSql('credit_transactions', 'created_at') },
   defaults: { amount_cents: 0, type: 'payment', updated_at: (row, now) => filledText(row.created_at) ?? now },
 });
 

@@ -49,7 +49,7 @@ export async function importBootstrapPullSnapshot(
   if (!projection) await reconcileSaleItemProjections(db, [...touched]);
 
   const cashUps = outletRows(snapshot.cash_ups);
-  await applyCashUps(db, cashUps, { now });
+  await applyMappedRows(db, CASH_UPS, cashUps, now);
   const vanSettlements = outletRows(snapshot.van_settlements);
   await applyVanSettlementRow(db, vanSettlements);
   await applyMappedRows(db, VAN_SETTLEMENT_LINES, outletRows(snapshot.van_settlement_lines), now);
@@ -91,10 +91,6 @@ const CASH_UPS = mapRows('cash_ups', {
   ],
   preserveIfNull: ['confirmed_by', 'confirmed_at'],
 });
-
-/** A till keeps the times of its own counts: what it takes goes by the same clock. */
-export const applyCashUps = (db: LocalDb, rows: readonly ServerRow[], { now }: { now: string }): Promise<void> =>
-  applyMappedRows(db, CASH_UPS, rows, now);
 
 const VAN_SETTLEMENT_LINES = mapRows('van_settlement_lines', {
   defaults: {

@@ -1,14 +1,13 @@
 import { groupBy } from '@/lib/values/group-by';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, numberOr } from '@/lib/values/server-row';
-import { applyCashUps } from '@/services/sync/sync-apply/pull-snapshot';
 import { fulfillmentStatusOfTransaction } from '@/services/sync/sync-apply/sale-fulfillment';
 import { upsertSaleLinesFromSync, upsertSalesFromSync } from '@/services/sync/sync-apply/sales';
 import { writeFulfillmentStatus, writeSalesFromTransactions } from '@/services/sync/sync-apply/sales-from-transactions';
 import { applyTillSales, applyTransactionItems } from '@/services/sync/sync-apply/till-sales';
 import type { RowChange, Run, TableRule } from '../row-change';
 import { withSavepoint } from '../savepoint';
-import { neverHeld, rowWithTimes, storedAsSent, writtenBy } from './rule';
+import { neverHeld, rowWithTimes, storedAsSent } from './rule';
 
 // A till sale stands in `transactions` and in `sales` under one id. While either has unsent work, the server's copies
 // of both wait.
@@ -112,5 +111,5 @@ export const SALE_TABLES: Readonly<Record<string, TableRule>> = {
   payments: storedAsSent('payments'),
   receipts: storedAsSent('receipts'),
   fiscal_events: storedAsSent('fiscal_events'),
-  cash_ups: writtenBy('cash_ups', applyCashUps),
+  cash_ups: storedAsSent('cash_ups'),
 };
