@@ -1,4 +1,10 @@
-import { countingSince, moneyForCounts, readCashUpRow, sellerCashCents } from '../../../src/lib/cash-up/summary';
+import {
+  type CashLines,
+  countingSince,
+  moneyForCounts,
+  readCashUpRow,
+  sellerCashCents,
+} from '../../../src/lib/cash-up/summary';
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
 import { moneyInSteps } from '../../../src/lib/reports/money-in/build';
 import { mapAllocation, mapLedgerRow, mapSale } from '../../../src/lib/reports/money-in/stored-rows';
@@ -141,15 +147,14 @@ export function uncountedCash(store: Store, storeId: string, moment?: string): I
 }
 
 /** Where a seller stands: the cash since their last count, and what they took before it and never counted. */
-export function standingOf(store: Store, storeId: string, sellerId: string, money: MoneyInResult) {
+export function standingOf(store: Store, storeId: string, sellerId: string, money: CashLines) {
   const timezone = resolveStoreTimezone(store.get('store_settings', storeId)?.timezone);
   const since = countingSince(countsOf(store, storeId, sellerId).map(readCashUpRow), timezone, store.now());
   const [begins, isUncounted] = [millis(since), uncountedCash(store, storeId)];
-  const lines = moneyForCounts(money, countsOf(store, storeId));
   return {
     since,
-    cashExpectedCents: sellerCashCents(lines, sellerId, (at) => at > begins),
-    olderCashCents: sellerCashCents(lines, sellerId, (at) => at <= begins && isUncounted(sellerId, at)),
+    cashExpectedCents: sellerCashCents(money, sellerId, (at) => at > begins),
+    olderCashCents: sellerCashCents(money, sellerId, (at) => at <= begins && isUncounted(sellerId, at)),
   };
 }
 
@@ -197,8 +202,8 @@ function sharedTimeOf(store: Store, count: Row): SharedTime {
 
 /**
  * What a seller should have had, as far as it has come. Cash that no device asked for was missed, and is held against the
- * fullest drawer. What two of them asked for is there once: it fills up the drawers that it is missing in. Less than that
- * makes no count wrong.
+ * fullest drawer. What two of them asked for is there once: a drawer that is short is filled up first, the rest goes to the
+ * emptiest. Less than one device asked for makes no count wrong.
  */
 function figuresOf(store: Store, { counts, isCounted }: SharedTime, books?: MoneyInResult) {
   const [storeId, sellerId] = [String(counts[0]?.store_id), String(counts[0]?.seller_user_id)];
@@ -209,8 +214,8 @@ function figuresOf(store: Store, { counts, isCounted }: SharedTime, books?: Mone
   const asked = sumCents(counts, expectedOf);
   // A settled van's count lets go by itself of what another one covers.
   const own = counts.filter((count) => !count.van_settlement_id);
-  const maySayLess = own.length > 1 && own.length === counts.length;
-  const missed = Math.max(taken - asked, maySayLess ? Number.NEGATIVE_INFINITY : 0);
+  const mayAskTwice = own.length > 1 && own.length === counts.length;
+  const missed = mayAskTwice ? taken - asked : Math.max(0, taken - asked);
   const side = Math.sign(missed);
   let left = Math.abs(missed);
   return own

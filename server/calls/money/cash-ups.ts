@@ -1,6 +1,6 @@
 import { SELLING_RIGHT } from '../../../src/lib/access/may-sell';
 import { countsCash } from '../../../src/lib/cash-up/end-shift';
-import { byWhoCounts, readCashUpRow } from '../../../src/lib/cash-up/summary';
+import { byWhoCounts, moneyForCounts, readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
@@ -50,7 +50,8 @@ export function cashUpCalls(routes: Router, services: Services): void {
   async function summaryOf(storeId: string, sellerId?: string) {
     const isUncounted = uncountedCash(store, storeId);
     const isAsked = (by: unknown, at: number) => (!sellerId || by === sellerId) && isUncounted(by, at);
-    const money = await readMoney(store, storeId, isAsked, takeTurns());
+    const taken = await readMoney(store, storeId, isAsked, takeTurns());
+    const money = moneyForCounts(taken, countsOf(store, storeId));
     const sellers = sellerId ? [sellerId] : store.ofOutlet('store_members', storeId).map((member) => member.user_id);
     const standings = sellers.map((id) => ({
       sellerUserId: id,

@@ -100,7 +100,7 @@ export function voidedMoney(
   const linked = [...payments, ...ofLedger.filter(({ saleId }) => saleId === sale.id)];
   const tender = tenderEvent(standing, tenderCents(standing, linked) - tenderCents(sale, payments), calendar);
   return [...(tender ? [tender] : []), ...ofLedger].map((taken) => ({
-    taken,
+    taken: { ...taken, synced: voided.wasSaleSent },
     handedBack: { ...taken, kind: 'refund', at: voided.at, actorId: voided.byUserId ?? taken.actorId },
   }));
 }

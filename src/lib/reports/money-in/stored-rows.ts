@@ -40,7 +40,8 @@ function cancellationOf(row: Row, source: Row): MoneyInSale['cancellation'] {
 
 function voidOf(row: Row): MoneyInSale['voided'] {
   const at = filledText(row.cancelled_at);
-  return at && wordOf(row.lifecycle_status) === 'voided' ? { at, byUserId: filledText(row.voided_by) } : undefined;
+  if (!at || wordOf(row.lifecycle_status) !== 'voided') return undefined;
+  return { at, byUserId: filledText(row.voided_by), wasSaleSent: Number(row.version) > 0 };
 }
 
 function beforeEditOf(source: Row): MoneyInSale['beforeEdit'] {

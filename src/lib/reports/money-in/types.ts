@@ -19,7 +19,7 @@ export interface MoneyInSale extends TenderedSale {
   /** Of an order that was called off at a till, which notes what became of its money. */
   cancellation?: { at: string; byUserId: string | null; cashBackCents: number };
   /** When its money was handed back as a whole, and by whom. */
-  voided?: { at: string; byUserId: string | null };
+  voided?: { at: string; byUserId: string | null; wasSaleSent: boolean };
   cashierId: string | null;
   /** Who took the money at the door, where that was noted. */
   collectedById: string | null;

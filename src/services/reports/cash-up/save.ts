@@ -61,7 +61,7 @@ async function newPayload({ storeId, countedCents, includesOlderCash }: CashCoun
   const summary = await loadCashUpSummary(storeId, sellerId);
   if (includesOlderCash && summary.isFromDevice && summary.olderCashCents === 0) throw new Error(OLDER_CASH_UNKNOWN);
   const now = nowIso();
-  // As are the times of all that the server has. The device's clock may be put right before the next count.
+  // By the server's clock, as is all that has been sent. The device's may be put right before the next count.
   const end = new Date(onServerClock(Date.parse(now))).toISOString();
   // By a clock that is behind, the last count may be still to come.
   const isBegun = summary.periodStart !== null && summary.periodStart < end;
