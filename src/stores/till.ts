@@ -6,7 +6,7 @@ import { keepWebLock } from '@/platform/tabs/web-lock';
 /** Where the cart keeps itself on the device. Further tabs of a browser have places whose names begin so. */
 export const CART_STORAGE_KEY = 'pos-cart-storage';
 
-/** Names the place of this tab's sale while it has goods or a customer. A duplicated tab begins with a copy of that. */
+/** Names the place of this tab's sale. A duplicated tab begins with a copy of that. */
 export const ownTab = typeof sessionStorage === 'undefined' ? null : sessionStorage;
 /** A page that is loaded anew may ask before the browser has ended the one before it. */
 const RELOAD_MS = 2000;

@@ -54,3 +54,30 @@ it('the open sale stays kept when another tab repairs the device, which removes 
   page.dispatchEvent(Object.assign(new Event('storage'), { key: KEY, newValue: null }));
   await vi.waitFor(() => expect(device.getItem(KEY)).toContain('soap'));
 });
+
+it('a tab whose cart is empty stays empty when it is loaded anew, whatever a closed tab has left', async () => {
+  const device = storage({ [KEY]: '', [`${KEY}:closed`]: '' });
+  vi.stubGlobal('sessionStorage', storage({}));
+  vi.stubGlobal('localStorage', device);
+  await load();
+  device.setItem(`${KEY}:closed`, kept(saleOf('closed', 'soap')));
+  expect((await load()).items).toEqual([]);
+});
+
+it('a tab comes back with its whole cart, also where the device had no room for it', async () => {
+  const device = storage({ [KEY]: kept(saleOf('a tab', 'soap')) });
+  vi.stubGlobal('sessionStorage', storage({}));
+  vi.stubGlobal('localStorage', device);
+  const { items } = await load();
+  const { flushTillPersist, useCartStore } = await import('.');
+  const write = vi.spyOn(device, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  useCartStore.setState({ items: [...items, ...items] });
+  await expect(flushTillPersist()).rejects.toThrow('full');
+  expect((await load()).items).toHaveLength(2);
+
+  write.mockRestore();
+  await (await import('.')).flushTillPersist();
+  expect(device.getItem(KEY)).toContain('soap","quantity":1},{"id":"soap');
+});

@@ -1,12 +1,7 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { parseCheckout, parseSale } from '@/lib/cart/parked-till';
-import {
-  type AgreedPriceApproval,
-  type CartLine,
-  effectiveCartCustomerId,
-  type PartnerPricing,
-} from '@/lib/cart/records';
+import type { AgreedPriceApproval, CartLine, PartnerPricing } from '@/lib/cart/records';
 import { newId } from '@/lib/ids';
 import { bookPriceKey } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
@@ -40,11 +35,27 @@ const delayedWrite = createSingleTimer();
 // An open sale belongs to one tab of a browser. It lies in a place of its own on the device, whose lock the tab holds for as
 // long as it lives. Who begins takes a free place, and goes on with what a tab that is gone has left there.
 
-const readCart = async (from: string) => readRecord(readRecord(await keyValueStore.getItem(from))?.state);
+/** In the tab itself: a cart for which the device has no room. The last one that it took may lack goods. */
+const UNKEPT_KEY = 'unkept-cart';
+
+const stateOf = (cart: string | null | undefined) => readRecord(readRecord(cart)?.state);
+const readCart = async (from: string) => stateOf(await keyValueStore.getItem(from));
+
+async function keepCart(at: string, cart: string): Promise<void> {
+  try {
+    await keyValueStore.setItem(at, cart);
+    ownTab?.removeItem(UNKEPT_KEY);
+  } catch (error) {
+    ownTab?.setItem(UNKEPT_KEY, cart);
+    throw error;
+  }
+}
 
 async function takePlace(): Promise<string> {
   const own = await ownPlace;
   if (own) return own;
+  // A duplicated tab has a copy.
+  ownTab?.removeItem(UNKEPT_KEY);
   const places = (await keyValueStore.getAllKeys()).filter((key) => key.startsWith(CART_STORAGE_KEY));
   const sales = await Promise.all(places.map(async (at) => ({ at, ...parseSale((await readCart(at)) ?? {}) })));
   const left = sales.filter(({ items }) => items.length > 0).sort((one, other) => other.changedAt - one.changedAt);
@@ -54,23 +65,18 @@ async function takePlace(): Promise<string> {
   return another;
 }
 
-/** An older release kept each tab's sale in the tab, and on the device that of whichever tab wrote last. */
-async function bringOldCart(to: string): Promise<string> {
+/** Where the tab names its place, an older release kept its sale, and on the device that of whichever tab wrote last. */
+async function moveIn(place: string): Promise<string> {
   const old = ownTab?.getItem(CART_STORAGE_KEY) ?? '';
-  const state = readRecord(readRecord(old)?.state);
-  if (state && state.tab !== (await readCart(to))?.tab) await keyValueStore.setItem(to, old);
-  return to;
+  const state = stateOf(old);
+  if (state && state.tab !== (await readCart(place))?.tab) await keepCart(place, old).catch(() => {});
+  ownTab?.setItem(CART_STORAGE_KEY, place);
+  return place;
 }
 
 const place = takePlace()
-  .then(bringOldCart)
+  .then(moveIn)
   .catch(() => CART_STORAGE_KEY);
-
-async function nameInTab(): Promise<void> {
-  const cart = useCartStore.getState();
-  const isBegun = cart.items.length > 0 || effectiveCartCustomerId(cart) !== null;
-  ownTab?.setItem(CART_STORAGE_KEY, isBegun ? await place : '');
-}
 
 /** Whose sale it is. At a start the cart is there before it is known who goes on. */
 const sellerId = async (): Promise<string | null> =>
@@ -84,9 +90,7 @@ export async function flushCart(): Promise<void> {
   const cart = useCartStore.getState();
   const fields = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
   const state = { ...fields, userId, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
-  const written = JSON.stringify({ state, version: 0 });
-  await nameInTab();
-  await keyValueStore.setItem(await place, written);
+  await keepCart(await place, JSON.stringify({ state, version: 0 }));
 }
 
 /** A book may hold tens of thousands of prices, and the cart is written after every tap. */
@@ -114,7 +118,8 @@ const isApproval = (stored: unknown): stored is AgreedPriceApproval =>
 export async function restoreCart(): Promise<void> {
   const before = useCartStore.getState();
   const userId = await sellerId();
-  const stored = await readCart(await place).catch(() => null);
+  const at = await place;
+  const stored = stateOf(ownTab?.getItem(UNKEPT_KEY)) ?? (await readCart(at).catch(() => null));
   // Whoever changed the cart meanwhile, a sign-out for one, knew better.
   if (!stored || useCartStore.getState().items !== before.items) return;
   const sale = parseSale(stored);
@@ -130,7 +135,6 @@ export async function restoreCart(): Promise<void> {
     salePartnerId: filledText(stored.salePartnerId),
     agreedPriceApproval: isApproval(stored.agreedPriceApproval) ? stored.agreedPriceApproval : null,
   });
-  await nameInTab();
   // A browser puts tabs to sleep, and somebody else may have signed in since. The sale waits for who rang it up.
   const owner = filledText(stored.userId);
   if (!owner || owner === userId) return;
@@ -138,7 +142,10 @@ export async function restoreCart(): Promise<void> {
   useCartStore.getState().clearLiveSale();
   useCartStore.getState().setStoreId(null);
   await flushParkedTills()
-    .then(async () => keyValueStore.removeItem(await place))
+    .then(() => {
+      ownTab?.removeItem(UNKEPT_KEY);
+      return keyValueStore.removeItem(at);
+    })
     .catch((error) => console.warn('[Cart] Another one was not put aside', error));
 }
 
