@@ -1,4 +1,4 @@
-import { type ReadDb, withLocalDb } from '@/db';
+import { type LocalDb, type ReadDb, withLocalDb } from '@/db';
 import type { CustomerRow } from '@/db/schema/rows';
 import { customerFacingMerchantName } from '@/lib/access/merchant-identity';
 import { type CreditVerdict, evaluateBusinessCreditLimit } from '@/lib/customers/credit-limit';
@@ -71,6 +71,22 @@ export async function keepProfile(
     ],
   );
   touch(['customer_profiles']);
+}
+
+/** Somebody chose to leave them only on this device. */
+export const isOnlyHere = ({ version }: Pick<CustomerRow, 'version'>) => version === 0;
+
+/**
+ * Whom somebody left only on this device goes to the server with all but their limit, as whoever serves them needn't be one
+ * who may set it. By this version it outlasts the server's answer.
+ */
+export async function keepLimitOfLeftCustomer(
+  db: LocalDb,
+  customer: Pick<CustomerRow, 'version' | 'profile_id'>,
+): Promise<void> {
+  if (!isOnlyHere(customer)) return;
+  const sql = 'UPDATE customer_profiles SET version = 0 WHERE id = ? AND version IS NULL';
+  await db.runAsync(sql, [customer.profile_id]);
 }
 
 export interface PersonProfileLookup {

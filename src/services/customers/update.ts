@@ -14,7 +14,7 @@ import type { Changes } from '@/lib/values/changes';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { assertPhoneUniqueOnline, findDuplicateCustomer, saysAlreadyExists } from './duplicates';
-import { keepProfile, profileIdUnder } from './profiles';
+import { keepLimitOfLeftCustomer, keepProfile, profileIdUnder } from './profiles';
 import { type Customer, getCustomerById, readCustomer, storeCountryCode } from './read';
 
 export async function updateCustomer(id: string, changes: Changes<CustomerChanges>): Promise<Customer> {
@@ -65,6 +65,7 @@ async function requireCustomer(db: ReadDb, id: string): Promise<Customer> {
 async function saveCustomer(write: LocalWrite, id: string, columns: SqlRow, credit: SqlRow = {}): Promise<Customer> {
   await updateOneRow(write.db, 'customers', id, { ...columns, updated_at: nowIso() });
   const saved = await requireCustomer(write.db, id);
+  if (credit.credit_limit_cents === undefined) await keepLimitOfLeftCustomer(write.db, saved);
   await write.enqueue({ entityType: 'customers', entityId: id, operation: 'update', payload: { ...saved, ...credit } });
   write.touch(['customers']);
   return saved;

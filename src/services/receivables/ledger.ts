@@ -8,6 +8,7 @@ import { type ChequeDetails, serializeChequeDetails } from '@/lib/receivables/ch
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
 import { signedCents } from '@/lib/sales/cents';
 import { BALANCE_ONLY_KEY } from '@/lib/sync/outbox/payload-keys';
+import { isOnlyHere, keepLimitOfLeftCustomer } from '@/services/customers/profiles';
 import type { LocalWrite } from '@/services/local-write';
 import { assertChequeIsNew } from './cheques/identity';
 
@@ -79,19 +80,12 @@ export async function queueCustomerBalance(write: LocalWrite, customerId: string
   const customer = await write.db.getFirstAsync<CustomerRow>('SELECT * FROM customers WHERE id = ?', [customerId]);
   if (!customer) return;
   const record = omitCustomerDerivedStats(customer);
-  // Their limit can't go along, as whoever sells needn't be one who may set it. By this version it outlasts the server's answer.
-  if (isOnlyHere(customer))
-    await write.db.runAsync('UPDATE customer_profiles SET version = 0 WHERE id = ? AND version IS NULL', [
-      customer.profile_id,
-    ]);
+  await keepLimitOfLeftCustomer(write.db, customer);
   const change = isOnlyHere(customer)
     ? { operation: 'create' as const, payload: record }
     : { operation: 'update' as const, payload: { ...record, [BALANCE_ONLY_KEY]: true } };
   await write.enqueue({ entityType: 'customers', entityId: customerId, ...change });
 }
-
-/** Somebody chose to leave them only on this device. */
-const isOnlyHere = ({ version }: Pick<CustomerRow, 'version'>) => version === 0;
 
 /** A customer whom only this device has goes to the server with what they buy: their debt would be saved nowhere. */
 export async function queueBuyerLeftHere(write: LocalWrite, customerId: string): Promise<void> {
