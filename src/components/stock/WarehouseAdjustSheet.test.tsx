@@ -116,6 +116,9 @@ it('keeps a typed figure in its unit when something else turns out to have happe
   fireEvent.click(screen.getByText('Carton'));
   fireEvent.click(screen.getByText('Count'));
   expect([field().value, unit()]).toEqual(['', counted]);
+  // With the figure its unit is forgotten: two broken pieces are no cartons.
+  fireEvent.click(screen.getByText('Damaged'));
+  expect(unit()).toBe(counted);
 });
 
 it.each([

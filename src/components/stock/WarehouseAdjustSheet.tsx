@@ -116,6 +116,7 @@ function AdjustFields({
     if (typed && unit) setUnitId(unit.uomId);
     if (next.value !== 'count' || unit === smallestCountUnit(units)) return;
     setTyped('');
+    setUnitId(null);
     setShownWhenTyped(null);
   };
 
