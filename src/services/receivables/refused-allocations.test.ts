@@ -167,7 +167,9 @@ describe('a person decides', () => {
     await expectAllOrNothing(rowId, () => syncService.resolveReviewKeepServer(rowId));
     expect(await readOwedSale()).toMatchObject(UNPAID);
     await vi.waitFor(async () => expect(await stored()).toMatchObject({ amount_cents: 2000 }));
-    expect(await readOwedSale()).toMatchObject({ buyer_payment_status: 'partially_paid' });
+    await vi.waitFor(async () =>
+      expect(await readOwedSale()).toMatchObject({ buyer_payment_status: 'partially_paid' }),
+    );
   });
 
   it('against a share on the earlier balance, which the server never took', async () => {
