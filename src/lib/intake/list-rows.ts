@@ -15,7 +15,7 @@ import {
   wrapperRank,
 } from './packaging-text';
 import { type ProfileChoice, soldBy } from './profile';
-import { isPackOfItems, resolveRowPackaging } from './resolve-packaging';
+import { resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, ownCurrency } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
 import { asRead, asUncounted, type Said, type SaidAmounts } from './said';
@@ -59,8 +59,6 @@ export interface LineReader {
   unnamed: Partial<Record<keyof AmountUnits, BulkProductRow>>;
   /** What the heading over the pack sizes calls the pack: "Sachets per bag". */
   packHeaded?: string;
-  /** "Carton size": beside it "Pack, 40" is one of forty. */
-  countsCartons: boolean;
   /** And what is in it, or what the price of one is for. */
   itemHeaded?: string;
   /** The other currency that the heading of a column names. */
@@ -83,7 +81,6 @@ export function newLineReader(layout: BulkCsvLayout, options: LineOptions): Line
     leftOut: [],
     unnamed: {},
     countsPacks: countsPack(packing) || Boolean(counted?.item),
-    countsCartons: normalizeHeader(packing).split('_').some(isOutermostUnit),
     headed: Object.fromEntries(headed),
     ...(counted?.field === 'packaging' && counted.of === 'pack' && { packHeaded: counted.unit }),
     itemHeaded: counted?.item ?? countNounName(layout.units[layout.positions.unit_price] ?? ''),
@@ -141,9 +138,7 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   const namesPack = (isPackInUnit && /[a-z]/i.test(uom)) || (counted !== '' && !isPackagingMeasureUnit(counted));
   // What "TIN 24/CTN" means nobody knows yet.
   const isOpen = isPackInUnit && /[a-z]/i.test(uom) && !readPackagingText(uom).candidates.length;
-  // Programs have a base unit and one for sales, and their prices may be for either.
-  const isOfEither = /^(base_unit|sales_uom)$/.test(layout.headers[positions.uom] ?? '') && cells('packaging') !== '';
-  const ofLine = isOpen || isOfEither ? '' : namesPack ? 'outer' : uom;
+  const ofLine = isOpen ? '' : namesPack ? 'outer' : uom;
   const per = (plain: 'price' | 'cost', said: string) => {
     const single = `unit_${plain}` as const;
     if (said) return said;
@@ -337,7 +332,6 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   // A pack of "1" is what its unit says: a bag, a tin.
   const isPacked = !isNoAmount(cells('packaging')) && (isPackInUnit || cells('packaging') !== '1');
   const pack = isPacked ? cells('packaging') : inUnit;
-  const hasStrips = layout.units.includes('strip');
   const packaging = resolveRowPackaging({
     name,
     cell: countIn(pack, uom, amounts, reader) ?? pack,
@@ -347,8 +341,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     uom,
     pack: packIn(uom, amounts) ?? reader.packHeaded ?? ((!pack && amounts.unitPrice && amounts.unit) || undefined),
     item: reader.itemHeaded,
-    hasStrips,
-    isOfCarton: reader.countsCartons,
+    hasStrips: layout.units.includes('strip'),
     columnTrust: options.columnTrust,
   });
   const row: BulkProductRow = {
@@ -381,14 +374,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     };
     return withOpenCount(single, said, amounts, cells('packaging') === '1');
   }
-  // "BOX, 100" has a price for the box, or for one of a hundred.
-  const isEither =
-    packaging &&
-    !reader.packHeaded &&
-    isPackOfItems(uom, { name, hasStrips }) &&
-    isSameUnit(rowPackaging(packed).levels[0]?.name ?? '', uom);
-  const open = (list: Said[]) => list.map((one) => (isEither && isSameUnit(one.of, uom) ? { ...one, of: '' } : one));
-  const told = asRead(packed, { price: open(said.price), cost: open(said.cost), stock: open(said.stock) });
+  const told = asRead(packed, said);
   for (const unit of unnamedUnits(told)) reader.unnamed[unit] ??= told;
   const answered = withAmountUnits(told, options, undefined, reader.unnamed);
   for (const unit of unnamedUnits(answered)) reader.unnamed[unit] ??= answered;
@@ -489,7 +475,7 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
   });
 }
 
-/** Beside what is sold by the kg "pcs" is meant. Where a till writes it of everything, beef may be weighed all the same. */
+/** Beside what is sold by the kg "pcs" is meant. Alone it may be what a till writes of everything. */
 export function withPiecesMeant(rows: BulkProductRow[]): BulkProductRow[] {
   if (!rows.some(({ uom }) => isPackagingMeasureUnit(uom))) return rows;
   const isMeant = ({ said }: BulkProductRow) => said?.price.some(({ of }) => countNounName(of) === 'Piece');

@@ -19,7 +19,6 @@ import {
   formatSize,
   isOutermostUnit,
   isPackagingWrapperUnit,
-  isSameUnit,
   type PackagingTextOptions,
   type PackagingTextReading,
   readNamePackaging,
@@ -41,8 +40,6 @@ export interface PackagingClues {
   item?: string;
   /** "Price per strip" of "10x10". */
   hasStrips?: boolean;
-  /** The column counts what is in a carton, whatever the unit is. */
-  isOfCarton?: boolean;
   /** The packaging column disagrees with the names too often to be believed first. */
   columnTrust?: 'trusted' | 'suspect';
 }
@@ -64,22 +61,9 @@ function pillIn(name: string, unit = ''): string | undefined {
   return /\bcap(?:sules?|s)\b|^(?=.*\d ?(?:mc?g|iu)\b).*\bcap\b/i.test(name) ? 'Capsule' : undefined;
 }
 
-/**
- * "Box, 100" holds a hundred, though its price may be that of one; but for medicines, which are sold by the box. A packet
- * may as well be what a carton holds.
- */
-export function isPackOfItems(unit: string, { name, hasStrips }: Pick<PackagingClues, 'name' | 'hasStrips'>): boolean {
-  const isMedicine = hasStrips || pillIn(name) !== undefined;
-  return ['Pack', 'Bag', 'Strip', ...(isMedicine ? [] : ['Box'])].includes(unitName(unit));
-}
-
 const inStrips = (draft: PackagingDraft): PackagingDraft =>
   parsePackaging(draft).levels.length === 3
-    ? {
-        ...draft,
-        outerUnit: draft.outerUnit === 'Strip' ? 'Box' : draft.outerUnit,
-        suggestedNames: { [levelKey(1)]: 'Strip', ...draft.suggestedNames },
-      }
+    ? { ...draft, suggestedNames: { [levelKey(1)]: 'Strip', ...draft.suggestedNames } }
     : draft;
 
 const candidatesOf = (
@@ -142,18 +126,14 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   const hint = unitHint(clues.uom);
   // A list that counts in cartons names the pack, not what is in it. A packet may be either.
   const pill = pillIn(clues.name, hint) ?? (clues.hasStrips ? 'Tablet' : undefined);
-  // "100 bags" beside "Bag" are in a carton, and so are the packs of "24x10".
-  const [counted = ''] = /[a-z]+\s*$/i.exec(cell) ?? [];
-  const isInCarton =
-    clues.isOfCarton ||
-    isSameUnit(counted, hint ?? '') ||
-    (['Pack', 'Bag'].includes(unitName(hint ?? '')) && /\d\s*[x×*]\s*\d+$/i.test(cell));
-  const isPack = hint !== undefined && isPackOfItems(hint, clues) && !isInCarton;
   const options = {
-    unit: hint && !isPackagingWrapperUnit(hint) && !isPack ? hint : (pill ?? unitName(clues.item ?? 'Piece')),
+    unit:
+      hint && !isPackagingWrapperUnit(hint) && !(pill && /^strips?$/i.test(hint))
+        ? hint
+        : (pill ?? unitName(clues.item ?? 'Piece')),
     ...(hint && isOutermostUnit(hint)
       ? { outerUnit: hint }
-      : (clues.pack || isPack || pill) && { outerUnit: clues.pack || (isPack && unitName(hint)) || 'Box' }),
+      : (clues.pack || pill) && { outerUnit: clues.pack || 'Box' }),
   };
   const evidence =
     cell || unitPrice ? { evidence: { ...(cell && { cell }), ...(unitPrice && { unitPrice }) } } : undefined;
