@@ -1231,7 +1231,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '135-commas-between-columns.txt',
     {},
     [
-      'Commas stand between the columns of this list and inside its amounts, so “1,250” may be one amount or two. Write headings above it, like “Name, Price, Stock”, or copy it from a spreadsheet.',
+      'Commas stand between the columns of this list and inside its amounts, so “1,250” may be one amount or two. Put semicolons between its columns, as in “Fan; 1,250; 12”, or copy it from a spreadsheet.',
     ],
   ],
   [

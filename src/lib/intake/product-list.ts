@@ -99,7 +99,7 @@ const NO_COLUMNS = 'Could not find any columns. Try the CSV template.';
 const PLAIN_TEXT =
   'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.';
 const COMMAS_IN_AMOUNTS =
-  'Commas stand between the columns of this list and inside its amounts, so “1,250” may be one amount or two. Write headings above it, like “Name, Price, Stock”, or copy it from a spreadsheet.';
+  'Commas stand between the columns of this list and inside its amounts, so “1,250” may be one amount or two. Put semicolons between its columns, as in “Fan; 1,250; 12”, or copy it from a spreadsheet.';
 const twoLists = (headings: string) =>
   `These are two lists: one has the headings “${headings.replace(/[\t;|,]+/g, ' ').trim()}”. Copy each with its headings, and paste them one after the other.`;
 const NO_NAME_COLUMN = 'CSV must include a name column (and a price column if you can). Try our CSV template.';
