@@ -128,9 +128,9 @@ test.each([
     ['Beef: kg 80, 35.5 in stock', 'Whole chicken: piece 90, 14 in stock', 'Goat: kilogram 70, 12.5 in stock'],
   ],
   [
-    'sells beef by the kilogram where a till has written “PCS” beside everything',
-    'Item,UOM,Price,Stock\nBeef,PCS,80,35.5\nGoat,PCS,70,12',
-    ['Beef: kilogram 80, 35.5 in stock', 'Goat: kilogram 70, 12 in stock'],
+    'sells no kilogram of chicken for the price of a whole one, also where the list has pieces only',
+    'Item,Unit,Price,Stock\nWhole chicken,pcs,90,14\nGoat,,70,12.5',
+    ['Goat: kilogram 70, 12.5 in stock'],
   ],
 ])('%s', async (_, text, lines) => {
   const profile = 'weighed';

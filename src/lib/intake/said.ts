@@ -491,14 +491,6 @@ export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: reado
   return asRead({ ...next, uom, ...(isKnown && { packaging }) }, merged(unitBeside(line, row), unitBeside(row, line)));
 }
 
-/** What is weighed after all has no pieces: a till writes "pcs" beside everything. */
-export function withoutPieces(row: BulkProductRow): BulkProductRow {
-  if (!row.said) return row;
-  const open = (list: Said[]) => list.map((one) => (countNounName(one.of) === 'Piece' ? { ...one, of: '' } : one));
-  const { price, cost, stock } = row.said;
-  return { ...row, said: { price: open(price), cost: open(cost), stock: open(stock) } };
-}
-
 export function withoutStock(row: BulkProductRow): BulkProductRow {
   const said = amountsOf(row);
   return said.stock.length ? withAmounts(row, { ...said, stock: [] }, row.packaging) : row;

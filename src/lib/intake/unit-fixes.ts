@@ -22,7 +22,7 @@ import { clearNeedsSellingUnitWhenNamed } from './profile';
 import { type BulkProductRow, namesNoUnit } from './row';
 import { rowPackaging } from './row-packaging';
 import { type PackagingOptions, packagingRowProblem } from './row-problems';
-import { hasPacksInStock, repacked, withoutPieces } from './said';
+import { hasPacksInStock, repacked } from './said';
 import { unitName } from './unit-words';
 
 // The ways to settle a row's units.
@@ -81,10 +81,7 @@ export const isWeighedBy = (row: BulkProductRow): boolean =>
 
 /** The row with that answer, which doesn't make it the merchant's own. */
 export const weighedIn = (row: BulkProductRow, unit: string): BulkProductRow =>
-  repacked(
-    { ...withoutPieces(row), uom: unit },
-    packagingWith(row, { text: '', singleUnit: unit, confirmed: true, isWeighed: true }),
-  );
+  repacked({ ...row, uom: unit }, packagingWith(row, { text: '', singleUnit: unit, confirmed: true, isWeighed: true }));
 
 /** For a weighed product whose list doesn't say by what it is sold. */
 export function withSellingUnit(row: BulkProductRow, unit: string): BulkProductRow {
