@@ -48,6 +48,13 @@ export function withChoice(
 ): ColumnField[] {
   const isPackPrice = (index: number) =>
     fields[index] === 'price' && columns[index]?.choices?.some((one) => one.isOfPack);
+  // A pack at 3.50 beside a carton at 130.00 is what that holds. A wholesale price is never so much lower.
+  const amountOf = (index: number) => parseNumericCell(columns[index]?.samples[0]) ?? 0;
+  const holdsIt = (held: ColumnField, index: number) =>
+    held === 'price' &&
+    isPackagingWrapperUnit(unitNamedBy(columns[index]?.header ?? '')) &&
+    amountOf(index) >= 2 * amountOf(at);
+  if (isOfPack && amountOf(at) && fields.some(holdsIt)) return fields.with(at, 'unit_price');
   const isTakenBack = field !== 'price' && isPackPrice(at);
   const others = fields.map((held, index) => {
     if (isOfPack && held === 'price') return 'unit_price';
@@ -222,11 +229,11 @@ function unitAlone(list: List, column: BulkCsvColumn): Doubt | undefined {
   const stock = isPack || !has(list, 'quantity') ? 'quantity' : 'unit_quantity';
   const likely = /s$/.test(word) ? stock : price;
   return {
-    field: has(list, likely) ? 'skip' : likely,
+    field: has(list, likely) ? column.field : likely,
     choices: [
       priceOf(unit),
       { label: inStock(unit), field: stock },
-      ...(isPack && !has(list, 'packaging') ? [{ ...PACKED, label: `How many are in one ${unit}` }] : []),
+      ...(isPack && (isMoney || !has(list, 'packaging')) ? [{ ...PACKED, label: `How many are in one ${unit}` }] : []),
       ...(isMoney ? [SIZE] : []),
     ],
   };

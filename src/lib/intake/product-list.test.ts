@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
 import { parseNumericCell, splitDelimitedLine, unwrapExcelCell } from './cells';
 import { withChoice } from './columns';
+import type { ColumnField } from './headings';
 import {
   analyzeBulkProductsCsv,
   bulkMappingIssues,
@@ -285,6 +286,30 @@ test.each(['240,11', '240.50,11.25', '"2,400",110'])(
     expect(withChoice(fields, columns, 1, answer)).toEqual(['name', 'price', 'unit_price']);
   },
 );
+
+test.each(['Carton,Pack', 'Carton price,Pack', 'Carton,Packet', 'Box,Pack'])(
+  'of two packs that a list prices, the dearer is the whole one, in whichever order they are answered: %s',
+  (headings) => {
+    const text = `Item,${headings}\nNoodles,130,3.50`;
+    const { columns } = sniffBulkProductsCsv(text);
+    const answered = (fields: ColumnField[], at: number) => {
+      const answer = columns[at]?.choices?.find(({ label }) => label.startsWith('The price of one'));
+      return answer ? withChoice(fields, columns, at, answer) : fields;
+    };
+    const proposed = columns.map(({ field }) => field);
+    for (const order of [
+      [1, 2],
+      [2, 1],
+    ])
+      expect(order.reduce(answered, proposed)).toEqual(['name', 'price', 'unit_price']);
+  },
+);
+
+test('“24.00” below “Pack” is no price where the list has one, and can be answered as a count', () => {
+  const [, pack] = sniffBulkProductsCsv('Item,Pack,Price\nMalt,24.00,240.00').columns;
+  expect(pack?.field).toBe('packaging');
+  expect(pack?.choices?.map(({ label }) => label)).toContain('How many are in one pack');
+});
 
 test('“Stock price” may be what was paid, and isn’t proposed as what is in stock', () => {
   const open = sniffBulkProductsCsv('Item;Stock price;Cash price\nBlender;399;469\nFan;333;392').columns[1];
