@@ -123,12 +123,12 @@ test.each(['Stock final', 'Stock réel'])('takes “%s” for the stock, not wha
 
 test.each([
   [
-    'sells a butcher’s beef by the kilogram, and whole chickens by the piece, as the list says',
-    'Item,Unit,Price,Stock\nBeef,kg,80,35.5\nWhole chicken,pcs,90,14\nGoat,,70,12.5',
-    ['Beef: kg 80, 35.5 in stock', 'Whole chicken: piece 90, 14 in stock', 'Goat: kilogram 70, 12.5 in stock'],
+    'sells no beef by the piece where a till wrote “PCS” beside most of what a butcher weighs',
+    'Item,Unit,Price,Stock\nBeef,PCS,80,35\nGizzard,kg,60,2.5',
+    ['Gizzard: kg 60, 2.5 in stock'],
   ],
   [
-    'sells no kilogram of chicken for the price of a whole one, also where the list has pieces only',
+    'sells no kilogram of chicken for the price of a whole one',
     'Item,Unit,Price,Stock\nWhole chicken,pcs,90,14\nGoat,,70,12.5',
     ['Goat: kilogram 70, 12.5 in stock'],
   ],

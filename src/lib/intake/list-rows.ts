@@ -475,13 +475,6 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
   });
 }
 
-/** Beside what is sold by the kg "pcs" is meant. Alone it may be what a till writes of everything. */
-export function withPiecesMeant(rows: BulkProductRow[]): BulkProductRow[] {
-  if (!rows.some(({ uom }) => isPackagingMeasureUnit(uom))) return rows;
-  const isMeant = ({ said }: BulkProductRow) => said?.price.some(({ of }) => countNounName(of) === 'Piece');
-  return rows.map((row) => (isMeant(row) ? { ...row, byThePiece: true } : row));
-}
-
 /** "Cooking oil" of 1L and of 5L would be two products of one name. */
 export function tellSizesApart(rows: BulkProductRow[]): BulkProductRow[] {
   const sizes = new Map<string, Set<string>>();

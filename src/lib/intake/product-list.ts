@@ -28,7 +28,6 @@ import {
   newLineReader,
   readListLines,
   tellSizesApart,
-  withPiecesMeant,
 } from './list-rows';
 import { readMoney } from './money';
 import { type PackagingLevel, parsePackaging, plannedPackaging } from './packaging';
@@ -152,7 +151,7 @@ function finished(
   read: BulkProductRow[],
   { layout, lines, shortened, options, leftOut, unnamed, pointed }: Reader,
 ): BulkParseResult {
-  const joined = joinUnitLines(tellSizesApart(withPiecesMeant(read)));
+  const joined = joinUnitLines(tellSizesApart(read));
   const rows = options.keepInvalidRows ? joined : joined.filter(isBulkRowValid);
   const errors = [
     ...missingPrice(layout),

@@ -85,8 +85,8 @@ export function inferWeighedSizeFromName(name: string): string | null {
   return amount && unit ? `${amount}${unit}`.toLowerCase() : null;
 }
 
-export const explicitWeighedSellingUnit = ({ uom, byThePiece }: BulkProductRow): string | null =>
-  uom.trim() && (!isDefaultUom(uom) || byThePiece) ? unitName(uom) : null;
+export const explicitWeighedSellingUnit = ({ uom }: BulkProductRow): string | null =>
+  uom.trim() && !isDefaultUom(uom) ? unitName(uom) : null;
 
 export function clearNeedsSellingUnitWhenNamed(packaging: BulkRowPackaging): BulkRowPackaging {
   const { needsSellingUnit, ...named } = packaging;

@@ -105,8 +105,6 @@ export interface BulkProductRow {
   price: string;
   stockQty: string;
   uom: string;
-  /** Its list says so, beside what it sells by weight. */
-  byThePiece?: true;
   lowStockThreshold: string;
   openingStockLocation: string;
   /** What was decided with the list that the row came with, whose import has left it behind. */

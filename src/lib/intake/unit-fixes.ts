@@ -77,7 +77,7 @@ export function applyRowUnits(row: BulkProductRow, options?: PackagingOptions): 
 export const isWeighedBy = (row: BulkProductRow): boolean =>
   !row.publishedProductId &&
   !row.packaging?.uncounted &&
-  Boolean(row.packaging?.isWeighed || row.packaging?.needsSellingUnit || (namesNoUnit(row) && !row.byThePiece));
+  Boolean(row.packaging?.isWeighed || row.packaging?.needsSellingUnit || namesNoUnit(row));
 
 /** The row with that answer, which doesn't make it the merchant's own. */
 export const weighedIn = (row: BulkProductRow, unit: string): BulkProductRow =>
