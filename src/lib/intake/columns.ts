@@ -163,10 +163,6 @@ function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
   };
 }
 
-const priceOf = (unit: string): ColumnChoice => ({
-  label: `The price of one ${unit}`,
-  ...(isPackagingWrapperUnit(unit) ? { field: 'price', isOfPack: true } : { field: 'unit_price' }),
-});
 const inStock = (unit: string) => `${capitalised(pluralUnit(unit).toLowerCase())} in stock`;
 
 /** "Carton qty", and "24" below "Packing". */
@@ -180,9 +176,7 @@ function packOrStock(list: List, column: BulkCsvColumn): Doubt | undefined {
   }
   const isBare = field === 'packaging' && !countsPack(header) && readHeading(header)?.field !== 'packaging';
   if (!isBare || !cellsOf(list, column).some((cell) => /^\d+$/.test(cell) && cell !== '1')) return undefined;
-  // "Pack" alone may head prices, as "Carton" does.
-  const pack = countNounName(normalizeHeader(header))?.toLowerCase();
-  return { field, choices: [packed, ...(pack ? [priceOf(pack)] : []), SIZE] };
+  return { field, choices: [packed, SIZE] };
 }
 
 /** "400g" below "Qty", and "Weight" beside the price of a box and that of a kilogram. */
@@ -221,20 +215,17 @@ function amountsForUnits(list: List, column: BulkCsvColumn): Doubt | undefined {
 function unitAlone(list: List, column: BulkCsvColumn): Doubt | undefined {
   const word = normalizeHeader(column.header).replace(/^(?:per|par)_/, '');
   const unit = (countNounName(word) ?? (word === 'each' ? 'Piece' : undefined))?.toLowerCase();
-  // "240.50" and "9,600" below "Pack" count nothing. "1.25" may be litres.
-  const isMoney = column.field === 'packaging' && cellsOf(list, column).some((cell) => /\d[.,\s]\d{2,3}$/.test(cell));
-  if ((column.field !== 'skip' && !isMoney) || !unit || !holdsAmounts(list, column, true)) return undefined;
+  if (column.field !== 'skip' || !unit || !holdsAmounts(list, column, true)) return undefined;
   const isPack = isPackagingWrapperUnit(unit);
   const price = isPack ? 'price' : 'unit_price';
   const stock = isPack || !has(list, 'quantity') ? 'quantity' : 'unit_quantity';
   const likely = /s$/.test(word) ? stock : price;
   return {
-    field: has(list, likely) ? column.field : likely,
+    field: has(list, likely) ? 'skip' : likely,
     choices: [
-      priceOf(unit),
+      { label: `The price of one ${unit}`, field: price, ...(isPack && { isOfPack: true }) },
       { label: inStock(unit), field: stock },
-      ...(isPack && (isMoney || !has(list, 'packaging')) ? [{ ...PACKED, label: `How many are in one ${unit}` }] : []),
-      ...(isMoney ? [SIZE] : []),
+      ...(isPack && !has(list, 'packaging') ? [{ ...PACKED, label: `How many are in one ${unit}` }] : []),
     ],
   };
 }

@@ -275,19 +275,7 @@ test.each(['Wholesale Price', 'Old Price', 'Min Price'])(
   },
 );
 
-test.each(['240,11', '240.50,11.25', '"2,400",110'])(
-  '“Pack” beside “Piece” may head prices, as “Carton” may: %s',
-  (prices) => {
-    const text = `Item,Pack,Piece\nMalt,${prices}`;
-    const { columns } = sniffBulkProductsCsv(text);
-    const answer = columns[1]?.choices?.find(({ label }) => label === 'The price of one pack');
-    if (!answer) throw new Error('not offered');
-    const fields = columns.map(({ field }) => field);
-    expect(withChoice(fields, columns, 1, answer)).toEqual(['name', 'price', 'unit_price']);
-  },
-);
-
-test.each(['Carton,Pack', 'Carton price,Pack', 'Carton,Packet', 'Box,Pack'])(
+test.each(['Carton,Packet', 'Box,Packet'])(
   'of two packs that a list prices, the dearer is the whole one, in whichever order they are answered: %s',
   (headings) => {
     const text = `Item,${headings}\nNoodles,130,3.50`;
@@ -304,12 +292,6 @@ test.each(['Carton,Pack', 'Carton price,Pack', 'Carton,Packet', 'Box,Pack'])(
       expect(order.reduce(answered, proposed)).toEqual(['name', 'price', 'unit_price']);
   },
 );
-
-test('“24.00” below “Pack” is no price where the list has one, and can be answered as a count', () => {
-  const [, pack] = sniffBulkProductsCsv('Item,Pack,Price\nMalt,24.00,240.00').columns;
-  expect(pack?.field).toBe('packaging');
-  expect(pack?.choices?.map(({ label }) => label)).toContain('How many are in one pack');
-});
 
 test('“Stock price” may be what was paid, and isn’t proposed as what is in stock', () => {
   const open = sniffBulkProductsCsv('Item;Stock price;Cash price\nBlender;399;469\nFan;333;392').columns[1];
