@@ -48,13 +48,6 @@ export function withChoice(
 ): ColumnField[] {
   const isPackPrice = (index: number) =>
     fields[index] === 'price' && columns[index]?.choices?.some((one) => one.isOfPack);
-  // A pack at 3.50 beside a carton at 130.00 is what that holds. A wholesale price is never so much lower.
-  const amountOf = (index: number) => parseNumericCell(columns[index]?.samples[0]) ?? 0;
-  const holdsIt = (held: ColumnField, index: number) =>
-    held === 'price' &&
-    isPackagingWrapperUnit(unitNamedBy(columns[index]?.header ?? '')) &&
-    amountOf(index) >= 2 * amountOf(at);
-  if (isOfPack && amountOf(at) && fields.some(holdsIt)) return fields.with(at, 'unit_price');
   const isTakenBack = field !== 'price' && isPackPrice(at);
   const others = fields.map((held, index) => {
     if (isOfPack && held === 'price') return 'unit_price';

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
 import { parseNumericCell, splitDelimitedLine, unwrapExcelCell } from './cells';
 import { withChoice } from './columns';
-import type { ColumnField } from './headings';
 import {
   analyzeBulkProductsCsv,
   bulkMappingIssues,
@@ -272,24 +271,6 @@ test.each(['Wholesale Price', 'Old Price', 'Min Price'])(
     const answers = columns[1]?.choices?.filter(({ label }) => !/pack|paid/i.test(label)) ?? [];
     for (const fields of [proposed, ...answers.map((answer) => withChoice(proposed, columns, 1, answer))])
       expect(parseBulkProductsWithMapping(text, fields).rows).toMatchObject([{ price: '10' }]);
-  },
-);
-
-test.each(['Carton,Packet', 'Box,Packet'])(
-  'of two packs that a list prices, the dearer is the whole one, in whichever order they are answered: %s',
-  (headings) => {
-    const text = `Item,${headings}\nNoodles,130,3.50`;
-    const { columns } = sniffBulkProductsCsv(text);
-    const answered = (fields: ColumnField[], at: number) => {
-      const answer = columns[at]?.choices?.find(({ label }) => label.startsWith('The price of one'));
-      return answer ? withChoice(fields, columns, at, answer) : fields;
-    };
-    const proposed = columns.map(({ field }) => field);
-    for (const order of [
-      [1, 2],
-      [2, 1],
-    ])
-      expect(order.reduce(answered, proposed)).toEqual(['name', 'price', 'unit_price']);
   },
 );
 
