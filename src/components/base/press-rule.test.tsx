@@ -127,6 +127,19 @@ it('takes each quick tap on a tile, whatever has come under the finger, but its 
   expect(names()).toEqual(['Add Sugar', 'Increase Sugar', 'Decrease Sugar']);
 });
 
+it('takes nothing back with the taps of a series that began on the tile', async () => {
+  const tile = { name: 'Add Sugar' };
+  renderOnDevice(<Tile first={[tile]} then={{ 'Add Sugar': [tile, { name: 'Decrease Sugar', takesBack: true }] }} />);
+  await untilRead();
+  began = performance.now();
+  tap('Add Sugar', 0);
+  await shown();
+  for (const ms of [200, 400, 600]) tap('Decrease Sugar', ms);
+  expect(names()).toEqual(['Add Sugar']);
+  tap('Decrease Sugar', 1000);
+  expect(names()).toEqual(['Add Sugar', 'Decrease Sugar']);
+});
+
 it('takes no press that began on another product, or on nothing that is still there', async () => {
   await open([{ key: 'tile', name: 'Add Milk 400 g', product: 'small' }]);
   finger('pointerDown', named('Add Milk 400 g'), began + 0);

@@ -13,8 +13,11 @@ export const DOUBLE_TAP_MS = 350;
 const SAME_PLACE_PX = 40;
 const READING_MS = 200;
 
-/** The digits of a passcode are pressed without a look, and what does no harm, as "Checkout", never has to be seen for 350 ms. */
-export type Ground = 'byHeart' | 'harmless' | null;
+/**
+ * The digits of a passcode and a tile's minus are pressed without a look, and what does no harm, as "Checkout", never has to
+ * be seen for 350 ms.
+ */
+export type Ground = 'byHeart' | 'takesBack' | 'harmless' | null;
 
 /** What a person presses. */
 export interface Control {
@@ -39,6 +42,8 @@ export interface Press {
 export interface PressBefore extends Pick<Press, 'at' | 'place'> {
   /** None if it didn't count, so that its second half doesn't either. */
   control: Control | null;
+  /** When the thumb last went on tapping where a tile's minus has come. */
+  goesOnAt?: number;
 }
 
 /** Why the person can't have meant what they pressed, but what stood there before. Null if they can. */
@@ -46,7 +51,7 @@ export function refusalOf(press: Press, before: PressBefore | null): 'second tap
   const { at, place, control, ground, seenAt } = press;
   if (before?.control && (isSame(before.control, control) || (place && seenAt < before.at))) return null;
   if (isSecondTap(press, before)) return 'second tap';
-  if (ground === 'byHeart') return null;
+  if (ground === 'byHeart' || ground === 'takesBack') return null;
   // Whoever taps again because nothing has happened can't hold back as soon as it does, nor who hits Enter in a field twice.
   const isLate = before && isNear(place, before.place) && seenAt - before.at > DOUBLE_TAP_MS;
   const readingMs = !place || (isLate && ground !== 'harmless') ? DOUBLE_TAP_MS : READING_MS;
@@ -60,4 +65,4 @@ export const isNear = (one: Place | null, other: Place | null): boolean =>
   one && other ? Math.hypot(one.x - other.x, one.y - other.y) < SAME_PLACE_PX : one === other;
 
 export const isSecondTap = ({ at, place }: Pick<Press, 'at' | 'place'>, before: PressBefore | null): boolean =>
-  before !== null && at - before.at < DOUBLE_TAP_MS && isNear(place, before.place);
+  before !== null && at - (before.goesOnAt ?? before.at) < DOUBLE_TAP_MS && isNear(place, before.place);

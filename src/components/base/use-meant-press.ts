@@ -115,7 +115,7 @@ export function useMeantPress({ ref, label = '', takesBack, onPress, onLongPress
   const pressOf = (event: PlatformEvent): Press => {
     const { seenAt } = (one ?? own).current;
     // Whoever has tapped a tile wrongly knows where its minus comes.
-    return { ...momentOf(event), control: control(), ground: one === all ? ground : 'byHeart', seenAt };
+    return { ...momentOf(event), control: control(), ground: one === all ? ground : 'takesBack', seenAt };
   };
   const ifMeant = (handler: Handler) =>
     handler &&

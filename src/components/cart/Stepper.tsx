@@ -77,7 +77,15 @@ function StepButton({ label, icon, color, onPress }: StepButtonProps) {
 const styles = StyleSheet.create({
   stepper: { flexDirection: 'row', alignItems: 'center', borderWidth: 1, borderRadius: KIT_RADIUS.pill },
   button: { width: SIDE, height: SIDE, borderRadius: KIT_RADIUS.pill, alignItems: 'center', justifyContent: 'center' },
-  figure: { minWidth: SIDE, minHeight: SIDE, paddingHorizontal: 4, alignItems: 'center', justifyContent: 'center' },
+  figure: {
+    minWidth: SIDE,
+    minHeight: SIDE + 2,
+    // Over the border, which would swallow a tap that was meant for the tile.
+    marginVertical: -1,
+    paddingHorizontal: 4,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
   digits: { fontVariant: ['tabular-nums'] },
   pressed: { opacity: OPACITY.pressedIcon },
   off: { opacity: OPACITY.disabled },
