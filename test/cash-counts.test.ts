@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { onTurn } from '@/db/on-turn';
+import { runLocalMigrations } from '@/db/migrations';
 import { useTestDb } from '@/db/testing';
 import '@/services/session';
 import { newId } from '@/lib/ids';
@@ -82,7 +84,18 @@ it('finds nothing missing in a count made without a network, whatever was sold a
   expect(server.store.all('cash_ups')).toMatchObject([{ cash_counted_cents: 10_000, cash_variance_cents: 0 }]);
 });
 
-it('asks once for the cash of a sale just before the last count', async () => {
+/** Earlier servers left the money of a sale on the till's clock. */
+const updateFromEarlierRelease = () =>
+  onTurn('update', async (db) => {
+    await db.execAsync(`DELETE FROM applied_repairs WHERE id = 'sales.paid_at_checkout';
+      UPDATE sales SET store_funds_received_at = (SELECT created_at FROM transactions WHERE id = sales.id)`);
+    await runLocalMigrations(db, { force: true });
+  });
+
+it.each([
+  ['', async () => {}],
+  [', also when the application was updated since', updateFromEarlierRelease],
+])('asks once for the cash of a sale just before the last count%s', async (_, update) => {
   await begin(HOUR);
   await till(async () => {
     itIs('11:50');
@@ -91,6 +104,7 @@ it('asks once for the cash of a sale just before the last count', async () => {
     itIs('12:00');
     await count(3000);
     await runSyncCycle('manual');
+    await update();
     goOffline();
     itIs('16:00');
     await sell(cocoaFor(5000, 'cash'));

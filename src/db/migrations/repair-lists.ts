@@ -64,6 +64,15 @@ export const ONE_OFF_REPAIRS: readonly OneOffRepair[] = [
        WHERE EXISTS (SELECT 1 FROM products WHERE shelf_label_id NOT IN (SELECT id FROM product_categories))`,
     ],
   },
+  {
+    // The server put a sale on its own clock, and said nothing of its money: a count before that asked for it again.
+    id: 'sales.paid_at_checkout',
+    description: 'Dated what was paid at the checkout as its sale',
+    sql: [
+      `UPDATE sales SET store_funds_received_at = placed_at WHERE store_funds_received_at > placed_at
+         AND store_funds_received_at = (SELECT created_at FROM transactions WHERE id = sales.id)`,
+    ],
+  },
 ];
 
 export const CRITICAL_COLUMN_REPAIRS: readonly ColumnSpec[] = [
