@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { onTurn } from '@/db/on-turn';
 import { runLocalMigrations } from '@/db/migrations';
+import { onTurn } from '@/db/on-turn';
 import { useTestDb } from '@/db/testing';
 import '@/services/session';
 import { newId } from '@/lib/ids';
@@ -11,6 +11,7 @@ import { cocoaFor, sell } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
 import { Random } from './sync-simulation/random';
@@ -74,6 +75,9 @@ it('finds nothing missing in a count made without a network, whatever was sold a
     await sell(cocoaFor(10_000, 'cash'));
     itIs('12:00');
     await count(10_000);
+    // The server may still be one that holds all that it is sent against the till's own clock.
+    const sent = await readRow('sync_queue', "entity_type = 'cash_ups'");
+    expect(JSON.parse(String(sent?.payload))).toMatchObject({ period_end: new Date().toISOString() });
     itIs('12:10');
     await sell(cocoaFor(2000, 'cash'));
     itIs('12:20');

@@ -136,9 +136,8 @@ const cashUps: Entity = {
     if (operation.kind !== 'create' || (known && known.seller_user_id !== author.id)) throw denied('cash_up:confirm');
     if (known?.confirmed_at) return { row: known };
     // Sent again, it says what it said at first. What the server expects may have grown by sales that came later.
-    // A till that knows its clock to be off has put the end on the server's.
-    const { period_end: told, client_created_at: there = told } = payload;
-    const said = known ?? { ...payload, period_end: told === there ? momentOf(told, operation) : told };
+    const { period_end, client_created_at: counted = period_end } = payload;
+    const said = known ?? { ...payload, period_end: momentOf(counted, operation) };
     const count = { id: operation.entityId, storeId: operation.outlet.id, sellerId: author.id, said };
     return { row: recordCashUp(books.write, books.store, count) };
   },

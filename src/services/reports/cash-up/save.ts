@@ -92,6 +92,8 @@ function keepAndQueue(payload: Payload): Promise<void> {
       `INSERT OR REPLACE INTO cash_ups (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
       Object.values(row),
     );
-    await enqueue({ entityType: 'cash_ups', entityId: row.id, operation: 'create', payload });
+    // Sent by the device's clock, as its sales are. The server puts both on its own; an earlier release leaves both there.
+    const sent = { ...payload, period_end: payload.client_created_at };
+    await enqueue({ entityType: 'cash_ups', entityId: row.id, operation: 'create', payload: sent });
   });
 }
