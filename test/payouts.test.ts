@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { newId } from '@/lib/ids';
 import { payoutBatchFrom, payoutPreviewFrom, payoutSummaryFrom } from '@/lib/payouts/answers';
 import { confirmItems, type PayoutItem } from '@/lib/payouts/batch-words';
@@ -145,6 +145,16 @@ it('holds what a wallet paid, pays it out once, and counts it on that day', asyn
   expect(rows.filter(({ eventType }) => /paid|released/.test(eventType))).toMatchObject([
     { saleId: id, amountCents: 7000 },
   ]);
+});
+
+it('counts what a wallet paid some days ago on the day on which it is paid out', async () => {
+  openForPayouts();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3 * 86_400_000 });
+  const id = sellByWalletAndCredit();
+  vi.useRealTimers();
+  await payOut([{ type: 'goods', id }]);
+  await sync();
+  expect(await moneyIn()).toEqual({ totalCents: 7000, heldCents: 0 });
 });
 
 it.each([

@@ -13,6 +13,8 @@ export interface SaleRecord {
   lines: readonly Row[];
   movements: readonly Input[];
   idempotencyKey: string | null;
+  /** When the till had the money, if it took all of it. What a provider took arrives later. */
+  paidAt?: string;
 }
 
 const PAID_LATER: readonly string[] = tendersThat(({ leaves }) => leaves === 'debt');
@@ -32,7 +34,8 @@ export const returnedSaleOf = (header: Input): string =>
  * Writes a till sale in both of its forms (the till's own, and the commerce record that online sales share), with its
  * stock movements.
  */
-export function recordSale(write: Writer, store: Store, { header, lines, movements, idempotencyKey }: SaleRecord): Row {
+export function recordSale(write: Writer, store: Store, record: SaleRecord): Row {
+  const { header, lines, movements, idempotencyKey, paidAt } = record;
   const sale = write.put('transactions', header);
   const outlet = store.get('stores', header.store_id);
   const metadata = asInput(header.metadata);
@@ -67,7 +70,7 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
     payment_ref: header.payment_ref ?? null,
     buyer_payment_status: isPaid ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
     store_funds_status: isPaid ? 'received' : 'not_received',
-    ...(isPaid && { store_funds_received_at: header.created_at }),
+    ...(isPaid && paid > 0 && paidAt && { store_funds_received_at: paidAt }),
     fulfillment_status: fulfillment,
     lifecycle_status: isOpen ? 'open' : 'completed',
     tax_breakdown: header.tax_breakdown ?? null,

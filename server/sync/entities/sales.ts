@@ -117,7 +117,9 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   }
   if (!comesBack && !may(operation.member, 'sales:create') && !keepsSalesOf(operation.member))
     throw denied('sales:create');
+  const created_at = momentOf(header.created_at, operation);
   const row = recordSale(write, store, {
+    paidAt: created_at,
     header: {
       ...withKnownCustomer(header, operation, books),
       id: header.id,
@@ -125,7 +127,7 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
       cashier_id: assigneeOf(header, operation, books),
       recorded_by: operation.author.id,
       ...(operation.kind === 'update' && !comesBack && ({ is_from_step: true } satisfies RowNotes)),
-      created_at: momentOf(header.created_at, operation),
+      created_at,
       deleted_at: null,
       ...(comesBack && { payment_ref: returnedSaleOf(header) }),
     },
