@@ -1,5 +1,6 @@
 import { sellerCashCents } from '../../src/lib/cash-up/summary';
-import { moneyOf, recordCashUp } from '../books/money/cash-ups';
+import { recordCashUp } from '../books/money/cash-ups';
+import { moneyOf } from '../books/money/money-in';
 import { DAY, type Shop, type Trade } from './trade';
 
 const COUNTED_AT = 21 * 60 * 60_000;

@@ -7,8 +7,9 @@ import { codBookingDebitIdForSale, codCollectCreditIdForSale } from '../../src/l
 import { COD_COLLECTED_NOTE } from '../../src/lib/sales/cod';
 import { closeCount, figuresOf, recordVanCount } from '../books/field/van-counts';
 import { vanOf } from '../books/field/vans';
-import { moneyOf, recordCashUp } from '../books/money/cash-ups';
+import { recordCashUp } from '../books/money/cash-ups';
 import { postCredit } from '../books/money/credit';
+import { moneyOf } from '../books/money/money-in';
 import { moveSaleStock } from '../books/money/sales';
 import { markPaid } from '../books/orders/collect';
 import { advanceOrder, stepOf } from '../books/orders/orders';

@@ -1,4 +1,4 @@
-import { moneyOf } from '../../server/books/money/cash-ups';
+import { moneyOf } from '../../server/books/money/money-in';
 import { drawerCashOf } from '../../src/lib/reports/money-in/lines';
 import type { Cashier } from './cashier';
 import { OUTLET_IDS, type Shop } from './shop';

@@ -17,8 +17,9 @@ import { vanOf } from '../field/vans';
 import { zoneOf } from '../outlets';
 import { floorOf, roundQuantity } from '../stock/stock';
 import { personName } from '../stock/stock-history';
-import { cashHeldAt, countsOf, readMoney, uncountedCash } from './cash-ups';
+import { cashHeldAt, countsOf, uncountedCash } from './cash-ups';
 import { balanceEffect } from './credit';
+import { readMoney } from './money-in';
 import { CLOSED } from './sales';
 
 export const REVIEWS = 'reconciliation_reviews';

@@ -4,7 +4,8 @@ import { byWhoCounts, moneyForCounts, readCashUpRow } from '../../../src/lib/cas
 import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
-import { countsOf, readMoney, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
+import { countsOf, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
+import { readMoney } from '../../books/money/money-in';
 import type { Row } from '../../data/rows';
 import { takeTurns } from '../../data/turns';
 import { badRequest, conflict, forbidden } from '../../http/errors';

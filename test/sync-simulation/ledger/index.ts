@@ -1,6 +1,6 @@
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
-import { moneyOf } from '../../../server/books/money/cash-ups';
 import { chequeStatus } from '../../../server/books/money/credit';
+import { moneyOf } from '../../../server/books/money/money-in';
 import type { Cashier } from '../cashier';
 import { MEMBER_ID, OPENING_DEBTS, OUTLET_IDS, products, type Shop, storeId } from '../shop';
 import { type Outcome, outcomesOf, type Request, sum } from './outcomes';

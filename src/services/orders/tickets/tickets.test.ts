@@ -20,7 +20,7 @@ import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { openDebtsOf } from '../../../../server/books/money/allocations';
-import { moneyOf } from '../../../../server/books/money/cash-ups';
+import { moneyOf } from '../../../../server/books/money/money-in';
 import { quoteSupply, recordSupply } from '../../../../server/books/orders/short-supply';
 import { TINY } from '../../../../server/testing';
 import { createFulfillmentBatch, markBatchPicked } from '../batches';
