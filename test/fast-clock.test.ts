@@ -65,3 +65,22 @@ it('a device whose clock is fast sends the work of both its outlets, dated when 
   expect(rows).toMatchObject([{ store_id: kiosk.id }, { store_id: storeId }]);
   expect(rows.filter(({ created_at }) => String(created_at) > until)).toEqual([]);
 });
+
+it('a till whose clock has lost the time in a power cut sends yesterday’s sales as yesterday’s', async () => {
+  for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  let hoursLater = 0;
+  const server = await startTestServer({ now: () => new Date(trueTime().getTime() + hoursLater * 3_600_000) });
+  const till = await openDevice(server, 'till', owner, [storeId]);
+  await till(storeId, async () => {
+    await sell(cocoaFor(2000, 'cash', 2000));
+    const soldUntil = trueTime().toISOString();
+    hoursLater = 14;
+    setClock(hoursLater - 48);
+    await runSyncCycle('manual');
+    vi.useRealTimers();
+    const [sale] = server.store.all('sales');
+    expect(String(sale?.created_at) <= soldUntil).toBe(true);
+    expect(String(sale?.placed_at) <= soldUntil).toBe(true);
+  });
+  await server.stop();
+});

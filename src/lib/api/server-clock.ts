@@ -25,7 +25,7 @@ export function serverClockOffsetMs(): number | null {
 }
 
 /** A clock that is this far off would put changes before or after somebody's access, or in another day. */
-const SKEW_THRESHOLD_MS = 60_000;
+export const SKEW_THRESHOLD_MS = 60_000;
 
 /** This device's time on the server's clock, unless they are too close for their answers to tell. */
 export const onServerClock = (ms: number, offsetMs: number | null = serverClockOffsetMs()): number =>
