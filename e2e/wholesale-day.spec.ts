@@ -63,10 +63,13 @@ async function backToVisit(rep: Page): Promise<void> {
 /** As a browser does that runs out of space: the session stays, the database and all files go. */
 async function loseDatabase(page: Page, server: TestServer): Promise<void> {
   await page.goto(`${server.url}/healthz`);
-  await page.evaluate(async () => {
-    const files = await navigator.storage.getDirectory();
-    for await (const name of files.keys()) await files.removeEntry(name, { recursive: true });
-  });
+  // The page that has just gone may hold its database a moment longer.
+  await expect(() =>
+    page.evaluate(async () => {
+      const files = await navigator.storage.getDirectory();
+      for await (const name of files.keys()) await files.removeEntry(name, { recursive: true });
+    }),
+  ).toPass({ timeout: 20_000 });
   await page.goto(server.url);
 }
 
