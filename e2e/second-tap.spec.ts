@@ -108,9 +108,13 @@ test.describe('by touch', () => {
     };
   }
 
+  /** A sheet that fades in can't be seen in its first frames. */
   const whenSeen = (till: Page, name: string) =>
     till.evaluate((label) => {
-      const isThere = () => [...document.querySelectorAll('button')].some(({ ariaLabel }) => ariaLabel === label);
+      const isThere = () =>
+        [...document.querySelectorAll('button')].some(
+          (one) => one.ariaLabel === label && one.checkVisibility({ opacityProperty: true }),
+        );
       return new Promise<number>((resolve) => {
         const seen = () => resolve(performance.timeOrigin + performance.now());
         const look = () => requestAnimationFrame(isThere() ? seen : look);
@@ -164,27 +168,31 @@ test.describe('by touch', () => {
     await expect(button(till, `1 ${COCOA.name} in cart`)).toBeVisible();
   });
 
-  test('who knows the way sells without a press in vain, also on a slow phone', async ({ till, server }) => {
-    const tap = await thumbOn(till, 4);
-    for (let sale = 1; sale <= 4; sale += 1) {
-      await addToCart(till, COCOA);
-      let pressedAt = 0;
-      let coming = whenSeen(till, 'Checkout');
-      await button(till, 'Open cart').click();
-      for (const [name, next] of [
-        ['Checkout', 'Exact cash'],
-        ['Exact cash', 'Done · Next customer'],
-        ['Done · Next customer', `Add ${COCOA.name}`],
-      ] as const) {
-        const seenAt = await coming;
-        coming = whenSeen(till, next);
-        // Only money waits longer, and only after a late answer.
-        const isLate = name === 'Exact cash' && seenAt - pressedAt > DOUBLE_TAP_MS;
-        pressedAt = seenAt + (isLate ? DOUBLE_TAP_MS : 210);
-        await tap(await placeOf(button(till, name)), pressedAt);
+  for (const [slowedBy, afterMs] of [
+    [1, 250],
+    [4, 210],
+  ] as const)
+    test(`who knows the way sells without a press in vain, slowed ${slowedBy} times`, async ({ till, server }) => {
+      const tap = await thumbOn(till, slowedBy);
+      for (let sale = 1; sale <= 4; sale += 1) {
+        await addToCart(till, COCOA);
+        let pressedAt = 0;
+        let coming = whenSeen(till, 'Checkout');
+        await button(till, 'Open cart').click();
+        for (const [name, next] of [
+          ['Checkout', 'Exact cash'],
+          ['Exact cash', 'Done · Next customer'],
+          ['Done · Next customer', `Add ${COCOA.name}`],
+        ] as const) {
+          const seenAt = await coming;
+          coming = whenSeen(till, next);
+          // Only money waits longer, and only after a late answer.
+          const isLate = name === 'Exact cash' && seenAt - pressedAt > DOUBLE_TAP_MS;
+          pressedAt = seenAt + (isLate ? DOUBLE_TAP_MS : afterMs);
+          await tap(await placeOf(button(till, name)), pressedAt);
+        }
+        await expect(receipt(till)).toBeHidden();
+        await expect.poll(() => salesOf(server)).toHaveLength(sale);
       }
-      await expect(receipt(till)).toBeHidden();
-      await expect.poll(() => salesOf(server)).toHaveLength(sale);
-    }
-  });
+    });
 });
