@@ -40,10 +40,10 @@ export function whyRefused(press: Press, view: unknown) {
 }
 
 /** Called with each press, and with whether it counts. */
-export function notePress({ at, place, control, ground }: Press, counts: boolean): void {
+export function notePress({ at, place, control }: Press, counts: boolean): void {
   if (counts) last = { at, place, control };
-  else if (last && ground === 'takesBack') last.goesOnAt = at;
   else if (!isSecondHalf({ at, place })) last = { gone: last?.gone, at, place, control: null };
+  else if (last?.control && (last.control.takesBack || control.takesBack)) last.goesOnAt = at;
 }
 
 /** Called when a control goes or gets another name, and without one when the page changes. */

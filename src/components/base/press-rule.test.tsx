@@ -100,7 +100,7 @@ it.each([
   await shown();
   tap('End day', 300);
   expect(names()).toEqual(['Start day']);
-  tap('End day', 700);
+  tap('End day', 600);
   expect(names()).toEqual(['Start day', 'End day']);
 });
 
@@ -140,6 +140,17 @@ it('takes nothing back with the taps of a series that began on the tile', async 
   expect(names()).toEqual(['Add Sugar', 'Decrease Sugar']);
 });
 
+it('takes the last piece of one line with many quick taps, and none of the line that moves up', async () => {
+  const cocoa = { name: 'Decrease Cocoa', takesBack: true };
+  await open([{ name: 'Decrease Sugar', takesBack: true }, cocoa], { 'Decrease Sugar': [cocoa] });
+  tap('Decrease Sugar', 0);
+  await shown();
+  for (const ms of [200, 400, 600]) tap('Decrease Cocoa', ms);
+  expect(names()).toEqual(['Decrease Sugar']);
+  tap('Decrease Cocoa', 1000);
+  expect(names()).toEqual(['Decrease Sugar', 'Decrease Cocoa']);
+});
+
 it('takes no press that began on another product, or on nothing that is still there', async () => {
   await open([{ key: 'tile', name: 'Add Milk 400 g', product: 'small' }]);
   finger('pointerDown', named('Add Milk 400 g'), began + 0);
@@ -159,6 +170,14 @@ it('takes no press of what has just appeared, but any of assistive technology', 
   finger('pointerDown', named('Sugar'), began + 500);
   fireEvent.click(named('Charge'));
   expect(names()).toEqual(['Charge']);
+});
+
+it('takes the minus that has just appeared from whoever was too early, without a rest', async () => {
+  began = performance.now();
+  renderOnDevice(<Screen first={[{ name: 'Decrease Sugar', takesBack: true }]} />);
+  await shown();
+  for (const ms of [100, 300, 500]) tap('Decrease Sugar', ms);
+  expect(names()).toEqual(['Decrease Sugar']);
 });
 
 it('takes no tap that a screen answers after more than a second, on what it has become then', async () => {

@@ -13,11 +13,8 @@ export const DOUBLE_TAP_MS = 350;
 const SAME_PLACE_PX = 40;
 const READING_MS = 200;
 
-/**
- * The digits of a passcode and a tile's minus are pressed without a look, and what does no harm, as "Checkout", never has to
- * be seen for 350 ms.
- */
-export type Ground = 'byHeart' | 'takesBack' | 'harmless' | null;
+/** The digits of a passcode are pressed without a look, and what does no harm, as "Checkout", needn't be seen for 350 ms. */
+export type Ground = 'byHeart' | 'harmless' | null;
 
 /** What a person presses. */
 export interface Control {
@@ -27,6 +24,8 @@ export interface Control {
   name: string;
   /** As `Subject` gives it. */
   subject: unknown;
+  /** A thumb taps on a minus as often as there are pieces, and once more. */
+  takesBack?: boolean;
 }
 
 export interface Press {
@@ -42,7 +41,7 @@ export interface Press {
 export interface PressBefore extends Pick<Press, 'at' | 'place'> {
   /** None if it didn't count, so that its second half doesn't either. */
   control: Control | null;
-  /** When the thumb last went on tapping where a tile's minus has come. */
+  /** When the thumb last went on tapping there, after a minus had come or gone under it. */
   goesOnAt?: number;
 }
 
@@ -51,7 +50,7 @@ export function refusalOf(press: Press, before: PressBefore | null): 'second tap
   const { at, place, control, ground, seenAt } = press;
   if (before?.control && (isSame(before.control, control) || (place && seenAt < before.at))) return null;
   if (isSecondTap(press, before)) return 'second tap';
-  if (ground === 'byHeart' || ground === 'takesBack') return null;
+  if (ground === 'byHeart') return null;
   // Whoever taps again because nothing has happened can't hold back as soon as it does, nor who hits Enter in a field twice.
   const isLate = before && isNear(place, before.place) && seenAt - before.at > DOUBLE_TAP_MS;
   const readingMs = !place || (isLate && ground !== 'harmless') ? DOUBLE_TAP_MS : READING_MS;

@@ -111,11 +111,11 @@ export function useMeantPress({ ref, label = '', takesBack, onPress, onLongPress
     return () => noteGone(own);
   }, [name, subject]);
 
-  const control = (): Control => ({ view: one ?? view.current, name: one ? 'tile' : name, subject });
+  const control = (): Control => ({ view: one ?? view.current, name: one ? 'tile' : name, subject, takesBack });
   const pressOf = (event: PlatformEvent): Press => {
     const { seenAt } = (one ?? own).current;
     // Whoever has tapped a tile wrongly knows where its minus comes.
-    return { ...momentOf(event), control: control(), ground: one === all ? ground : 'takesBack', seenAt };
+    return { ...momentOf(event), control: control(), ground: one === all ? ground : 'byHeart', seenAt };
   };
   const ifMeant = (handler: Handler) =>
     handler &&
