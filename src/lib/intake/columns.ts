@@ -11,7 +11,7 @@ import {
   unitNamedBy,
 } from './headings';
 import { type BulkCsvLayout, cellsOfLine, dataLines, LINES_TO_JUDGE_BY } from './layout';
-import { isPackagingMeasureUnit, isPackagingWrapperUnit } from './packaging-text';
+import { isPackagingMeasureUnit, isPackagingWrapperUnit, wrapperRank } from './packaging-text';
 import { capitalised, countNounName, pluralUnit } from './unit-words';
 
 // What the columns of a list are read into, and what is asked about them. The words of a heading are read. Whatever rests on
@@ -48,6 +48,11 @@ export function withChoice(
 ): ColumnField[] {
   const isPackPrice = (index: number) =>
     fields[index] === 'price' && columns[index]?.choices?.some((one) => one.isOfPack);
+  const unitOf = (index: number) => unitNamedBy(columns[index]?.header ?? '');
+  const holdsIt = (held: ColumnField, index: number) =>
+    held === 'price' && wrapperRank(unitOf(index)) > wrapperRank(unitOf(at));
+  // A packet is what the carton beside it holds.
+  if (isOfPack && isPackagingWrapperUnit(unitOf(at)) && fields.some(holdsIt)) return fields.with(at, 'unit_price');
   const isTakenBack = field !== 'price' && isPackPrice(at);
   const others = fields.map((held, index) => {
     if (isOfPack && held === 'price') return 'unit_price';

@@ -77,8 +77,8 @@ export const FIELDS = [
     field: 'uom',
     label: 'Unit',
     names: words(`
-      uom unit unit_of_measure unit_of_sale unit_of_measurement units measure um unit_of_issue unit_type unite
-      unite_de_vente u
+      uom unit unit_of_measure unit_of_sale unit_of_measurement units measure um unit_of_issue unit_type unit_name unite
+      unite_de_vente unite_de_mesure u
     `),
   },
   {

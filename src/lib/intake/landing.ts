@@ -28,7 +28,7 @@ import {
   reviewIntakeDraft,
 } from './review';
 import { type BulkProductRow, isBulkRowBlank } from './row';
-import { weighedIn } from './unit-fixes';
+import { isWeighedBy, weighedIn } from './unit-fixes';
 
 // An upload on its way into the draft.
 
@@ -166,7 +166,9 @@ export function mergeIntoDraft(
       : settleRowPackagingForProfile(withRequest(row, options.newPublicationId), profile);
     // The shop may sell single items by now.
     const { weighedBaseUnit } = options;
-    return weighedBaseUnit && next.packaging?.needsSellingUnit ? weighedIn(next, weighedBaseUnit) : next;
+    return weighedBaseUnit && next.packaging?.needsSellingUnit && isWeighedBy(next)
+      ? weighedIn(next, weighedBaseUnit)
+      : next;
   };
   const plan: DraftMergePlan = {
     ...found,

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
 import { parseNumericCell, splitDelimitedLine, unwrapExcelCell } from './cells';
 import { withChoice } from './columns';
+import type { ColumnField } from './headings';
 import {
   analyzeBulkProductsCsv,
   bulkMappingIssues,
@@ -273,6 +274,25 @@ test.each(['Wholesale Price', 'Old Price', 'Min Price'])(
       expect(parseBulkProductsWithMapping(text, fields).rows).toMatchObject([{ price: '10' }]);
   },
 );
+
+test('a packet beside a carton is what that holds, whichever is answered last', () => {
+  const { columns } = sniffBulkProductsCsv('Item,Carton,Packet\nNoodles,12.500,350');
+  const answered = (fields: ColumnField[], at: number) => {
+    const answer = columns[at]?.choices?.find(({ label }) => label.startsWith('The price of one'));
+    return answer ? withChoice(fields, columns, at, answer) : fields;
+  };
+  const proposed = columns.map(({ field }) => field);
+  for (const order of [
+    [1, 2],
+    [2, 1],
+  ])
+    expect(order.reduce(answered, proposed)).toEqual(['name', 'price', 'unit_price']);
+});
+
+test.each(['Unité de mesure', 'Unit Name'])('beef is sold by the kg that stands below “%s”', (heading) => {
+  const { rows } = read(`Item,${heading},Price\nBeef,kg,80`);
+  expect(rows).toMatchObject([{ price: '80', uom: 'Kg' }]);
+});
 
 test('“Stock price” may be what was paid, and isn’t proposed as what is in stock', () => {
   const open = sniffBulkProductsCsv('Item;Stock price;Cash price\nBlender;399;469\nFan;333;392').columns[1];

@@ -238,9 +238,12 @@ export function repacked(row: BulkProductRow, next: BulkRowPackaging): BulkProdu
     before.levels.length > 1 &&
     before.levels.length === after.levels.length &&
     before.levels.every(({ factor }, at) => factor === after.levels[at]?.factor);
+  // Whoever says that beef is sold by the kg knows better than a till that wrote "pcs" beside it.
+  const isAnswer = row.packaging?.needsSellingUnit && after.levels.length === 1;
   // A unit that is only called otherwise keeps its amounts.
   const kept = (list: Said[]) =>
     list.map((said) => {
+      if (isAnswer && countNounName(said.of) === 'Piece' && !levelOf(said.of, after)) return { ...said, of: '' };
       const key = isSamePack && said.of && !levelOf(said.of, after) && levelOf(said.of, before);
       return key ? { ...said, of: unitOf(after, key) } : said;
     });

@@ -22,8 +22,8 @@ import { clearNeedsSellingUnitWhenNamed } from './profile';
 import { type BulkProductRow, namesNoUnit } from './row';
 import { rowPackaging } from './row-packaging';
 import { type PackagingOptions, packagingRowProblem } from './row-problems';
-import { hasPacksInStock, repacked } from './said';
-import { unitName } from './unit-words';
+import { hasPacksInStock, repacked, type Said } from './said';
+import { countNounName, unitName } from './unit-words';
 
 // The ways to settle a row's units.
 
@@ -73,11 +73,16 @@ export function applyRowUnits(row: BulkProductRow, options?: PackagingOptions): 
   return editIntakeRow(row, { packaging: clearNeedsSellingUnitWhenNamed({ ...row.packaging, confirmed: true }) });
 }
 
+/** Some tills write "pcs" beside everything: of what a shop weighs each such product is asked about. */
+const saysPieces = ({ said }: BulkProductRow) =>
+  said !== undefined &&
+  Object.values(said).some((list: Said[]) => list.some(({ of }) => countNounName(of) === 'Piece'));
+
 /** What "What do you weigh or measure most in?" is about: rows that took its last answer, and those without a unit. */
 export const isWeighedBy = (row: BulkProductRow): boolean =>
   !row.publishedProductId &&
   !row.packaging?.uncounted &&
-  Boolean(row.packaging?.isWeighed || row.packaging?.needsSellingUnit || namesNoUnit(row));
+  Boolean(row.packaging?.isWeighed || ((row.packaging?.needsSellingUnit || namesNoUnit(row)) && !saysPieces(row)));
 
 /** The row with that answer, which doesn't make it the merchant's own. */
 export const weighedIn = (row: BulkProductRow, unit: string): BulkProductRow =>

@@ -171,14 +171,21 @@ function PackSize({ row }: { row: BulkProductRow }) {
 
 function SellingUnit({ row }: { row: BulkProductRow }) {
   const { setSellingUnit } = useWorkbench();
-  return <Units of={row.name} onChoose={(unit) => setSellingUnit([row.id], unit)} />;
+  return <Units of={row.name} units={['Piece', ...MEASURES]} onChoose={(unit) => setSellingUnit([row.id], unit)} />;
 }
 
-function Units({ chosen, of, onChoose }: { chosen?: string; of?: string; onChoose: (unit: string) => void }) {
+interface UnitsProps {
+  units?: readonly string[];
+  chosen?: string;
+  of?: string;
+  onChoose: (unit: string) => void;
+}
+
+function Units({ units = MEASURES, chosen, of, onChoose }: UnitsProps) {
   const styles = useWorkbenchStyles();
   return (
     <View style={styles.wrap}>
-      {MEASURES.map((unit) => (
+      {units.map((unit) => (
         <FilterChip
           key={unit}
           label={unit}
