@@ -28,7 +28,7 @@ import {
   reviewIntakeDraft,
 } from './review';
 import { type BulkProductRow, isBulkRowBlank } from './row';
-import { isWeighedBy, weighedIn } from './unit-fixes';
+import { weighedIn } from './unit-fixes';
 
 // An upload on its way into the draft.
 
@@ -166,9 +166,7 @@ export function mergeIntoDraft(
       : settleRowPackagingForProfile(withRequest(row, options.newPublicationId), profile);
     // The shop may sell single items by now.
     const { weighedBaseUnit } = options;
-    return weighedBaseUnit && next.packaging?.needsSellingUnit && isWeighedBy(next)
-      ? weighedIn(next, weighedBaseUnit)
-      : next;
+    return weighedBaseUnit && next.packaging?.needsSellingUnit ? weighedIn(next, weighedBaseUnit) : next;
   };
   const plan: DraftMergePlan = {
     ...found,

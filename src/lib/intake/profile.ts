@@ -105,7 +105,8 @@ export const soldBy = (unit: string): BulkRowPackaging => ({
   autoConfirmed: true,
 });
 
-function weighedPackaging(row: BulkProductRow): BulkRowPackaging {
+/** By the unit that the list names, or waiting for one. */
+export function weighedPackaging(row: BulkProductRow): BulkRowPackaging {
   const size = inferWeighedSizeFromName(row.name);
   const unit = explicitWeighedSellingUnit(row);
   return {

@@ -104,6 +104,13 @@ function saidInFields(row: BulkProductRow): SaidAmounts {
 
 const amountsOf = (row: BulkProductRow): SaidAmounts => row.said ?? saidInFields(row);
 
+/** Some tills write "pcs" beside everything. Of what a shop weighs that is one of whatever it is sold by. */
+const ONE = 'smallest';
+const isPiece = ({ of }: Said) => of === ONE || countNounName(of) === 'Piece';
+
+export const saysPieces = ({ said }: BulkProductRow): boolean =>
+  said !== undefined && [...said.price, ...said.cost, ...said.stock].some(isPiece);
+
 /** Whole packs in stock would be lost with their pack. */
 export const hasPacksInStock = (row: BulkProductRow): boolean =>
   amountsOf(row).stock.some((said) => isGiven(said) && isOfPack(said));
@@ -238,12 +245,11 @@ export function repacked(row: BulkProductRow, next: BulkRowPackaging): BulkProdu
     before.levels.length > 1 &&
     before.levels.length === after.levels.length &&
     before.levels.every(({ factor }, at) => factor === after.levels[at]?.factor);
-  // Whoever says that beef is sold by the kg knows better than a till that wrote "pcs" beside it.
-  const isAnswer = row.packaging?.needsSellingUnit && after.levels.length === 1;
+  const isAnswer = row.packaging?.needsSellingUnit && !next.needsSellingUnit;
   // A unit that is only called otherwise keeps its amounts.
   const kept = (list: Said[]) =>
     list.map((said) => {
-      if (isAnswer && countNounName(said.of) === 'Piece' && !levelOf(said.of, after)) return { ...said, of: '' };
+      if (isAnswer && isPiece(said)) return { ...said, of: ONE };
       const key = isSamePack && said.of && !levelOf(said.of, after) && levelOf(said.of, before);
       return key ? { ...said, of: unitOf(after, key) } : said;
     });

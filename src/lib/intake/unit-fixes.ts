@@ -18,12 +18,12 @@ import {
   readPackagingText,
   unitHint,
 } from './packaging-text';
-import { clearNeedsSellingUnitWhenNamed } from './profile';
-import { type BulkProductRow, namesNoUnit } from './row';
+import { clearNeedsSellingUnitWhenNamed, weighedPackaging } from './profile';
+import { type BulkProductRow, DEFAULT_BULK_UOM, namesNoUnit } from './row';
 import { rowPackaging } from './row-packaging';
 import { type PackagingOptions, packagingRowProblem } from './row-problems';
-import { hasPacksInStock, repacked, type Said } from './said';
-import { countNounName, unitName } from './unit-words';
+import { hasPacksInStock, repacked, saysPieces } from './said';
+import { unitName } from './unit-words';
 
 // The ways to settle a row's units.
 
@@ -73,20 +73,22 @@ export function applyRowUnits(row: BulkProductRow, options?: PackagingOptions): 
   return editIntakeRow(row, { packaging: clearNeedsSellingUnitWhenNamed({ ...row.packaging, confirmed: true }) });
 }
 
-/** Some tills write "pcs" beside everything: of what a shop weighs each such product is asked about. */
-const saysPieces = ({ said }: BulkProductRow) =>
-  said !== undefined &&
-  Object.values(said).some((list: Said[]) => list.some(({ of }) => countNounName(of) === 'Piece'));
-
 /** What "What do you weigh or measure most in?" is about: rows that took its last answer, and those without a unit. */
 export const isWeighedBy = (row: BulkProductRow): boolean =>
   !row.publishedProductId &&
   !row.packaging?.uncounted &&
-  Boolean(row.packaging?.isWeighed || ((row.packaging?.needsSellingUnit || namesNoUnit(row)) && !saysPieces(row)));
+  Boolean(row.packaging?.isWeighed || row.packaging?.needsSellingUnit || namesNoUnit(row));
 
 /** The row with that answer, which doesn't make it the merchant's own. */
-export const weighedIn = (row: BulkProductRow, unit: string): BulkProductRow =>
-  repacked({ ...row, uom: unit }, packagingWith(row, { text: '', singleUnit: unit, confirmed: true, isWeighed: true }));
+export function weighedIn(row: BulkProductRow, unit: string): BulkProductRow {
+  // Each product that a till wrote "pcs" beside is asked about: whole chickens aren't sold by the kilogram.
+  if (saysPieces(row)) {
+    const asked = { ...row, uom: DEFAULT_BULK_UOM };
+    return row.packaging?.needsSellingUnit ? row : repacked(asked, weighedPackaging(asked));
+  }
+  const packaging = packagingWith(row, { text: '', singleUnit: unit, confirmed: true, isWeighed: true });
+  return repacked({ ...row, uom: unit }, packaging);
+}
 
 /** For a weighed product whose list doesn't say by what it is sold. */
 export function withSellingUnit(row: BulkProductRow, unit: string): BulkProductRow {
