@@ -5,6 +5,7 @@ import { Card, FilterChip } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { describePackaging } from '@/lib/intake/evidence';
+import { readMoney } from '@/lib/intake/money';
 import { resolveEffectiveProfile } from '@/lib/intake/profile';
 import type { ReasonCode } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
@@ -12,6 +13,7 @@ import { canApplyUnits, canConfirmUnits } from '@/lib/intake/unit-fixes';
 import { groupRowsForUnitReview, tillSummary } from '@/lib/intake/unit-review';
 import type { WizardState } from '@/lib/intake/wizard';
 import { reviewForUnits } from '@/lib/intake/wizard-steps';
+import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
 import { formatCount } from '@/lib/text/count';
 import { ReadingChips, useWorkbenchStyles, WorkbenchButton, WorkbenchField } from '../../kit';
 import { useUnitTypes } from '../../questions/RowChoices';
@@ -45,7 +47,8 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
   const profile = resolveEffectiveProfile(businessProfile, wizard.profile);
   const decide = (decisions: typeof wizard.decisions) =>
     workbench.setWizard((now) => ({ ...now, decisions: { ...now.decisions, ...decisions } }));
-  const groups = groupRowsForUnitReview(rows).filter(({ unitNames }) => unitNames.length > 1 || profile === 'weighed');
+  const named = rows.filter(({ packaging }) => !packaging?.needsSellingUnit);
+  const groups = groupRowsForUnitReview(named).filter(({ unitNames }) => unitNames.length > 1 || profile === 'weighed');
   const [shownGroups, setShownGroups] = useState(GROUPS_AT_ONCE);
   const options = useReviewOptions();
   const review = reviewForUnits(model.review, options);
@@ -169,9 +172,21 @@ function PackSize({ row }: { row: BulkProductRow }) {
   );
 }
 
+/** The answer says what the price and the stock are for, too: "₵90.00 for one · 14 in stock". */
 function SellingUnit({ row }: { row: BulkProductRow }) {
+  const styles = useWorkbenchStyles();
   const { setSellingUnit } = useWorkbench();
-  return <Units of={row.name} units={['Piece', ...MEASURES]} onChoose={(unit) => setSellingUnit([row.id], unit)} />;
+  const { price, stockQty, currency } = row;
+  const told = [
+    ...(readMoney(price) ? [`${moneyWithSign(getCurrencySymbol(currency), readMoney(price) ?? 0)} for one`] : []),
+    ...(readMoney(stockQty) ? [`${stockQty} in stock`] : []),
+  ];
+  return (
+    <>
+      {told.length ? <Text style={styles.body}>{told.join(' · ')}</Text> : null}
+      <Units of={row.name} units={['Piece', ...MEASURES]} onChoose={(unit) => setSellingUnit([row.id], unit)} />
+    </>
+  );
 }
 
 interface UnitsProps {
