@@ -7,6 +7,7 @@ import { recordCustomerSettlement } from '@/services/receivables';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { openSecondOutlet, startTestServer, TINY } from '../server/testing';
+import { goOffline, goOnline } from './offline';
 import { openDevice } from './tills';
 
 const { storeId, customerId, owner, rep } = TINY;
@@ -66,21 +67,22 @@ it('a device whose clock is fast sends the work of both its outlets, dated when 
   expect(rows.filter(({ created_at }) => String(created_at) > until)).toEqual([]);
 });
 
-it('a till whose clock has lost the time in a power cut sends yesterday’s sales as yesterday’s', async () => {
+it('a till that lost the time in a power cut sends yesterday’s sales as yesterday’s, and this morning’s as today’s', async () => {
   for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
-  let hoursLater = 0;
-  const server = await startTestServer({ now: () => new Date(trueTime().getTime() + hoursLater * 3_600_000) });
+  const server = await startTestServer({ now: trueTime });
   const till = await openDevice(server, 'till', owner, [storeId]);
   await till(storeId, async () => {
-    await sell(cocoaFor(2000, 'cash', 2000));
-    const soldUntil = trueTime().toISOString();
-    hoursLater = 14;
-    setClock(hoursLater - 48);
+    goOffline();
+    setClock(-14);
+    await sell(cocoaFor(2000, 'cash'));
+    setClock(-50_000);
+    await sell(cocoaFor(3000, 'cash'));
+    goOnline(server.url);
     await runSyncCycle('manual');
-    vi.useRealTimers();
-    const [sale] = server.store.all('sales');
-    expect(String(sale?.created_at) <= soldUntil).toBe(true);
-    expect(String(sale?.placed_at) <= soldUntil).toBe(true);
   });
+  vi.useRealTimers();
+  const hoursAgo = (time: unknown) => Math.round((trueTime().getTime() - Date.parse(String(time))) / 3_600_000);
+  const sales = server.store.all('sales').map((sale) => [String(sale.total_cents), hoursAgo(sale.placed_at)]);
   await server.stop();
+  expect(Object.fromEntries(sales)).toEqual({ 2000: 14, 3000: 0 });
 });

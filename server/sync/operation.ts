@@ -1,3 +1,4 @@
+import { SKEW_THRESHOLD_MS } from '../../src/lib/api/server-clock';
 import { personOf } from '../books/person';
 import { isTime, type Json, type MemberRow, notLater, type StoreRow, type UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -18,6 +19,8 @@ export interface Operation {
   queuedAt: string;
   /** The device's clock, by which the times in the payload go, less the server's. */
   clockAheadMs: number;
+  /** When it reached the server. */
+  arrivedAt: string;
   author: UserRow;
   member: MemberRow;
   /** The author may not do it, and whoever sends it stands behind it with their own job. */
@@ -32,9 +35,12 @@ export interface Operation {
  * A moment of the device's on the server's clock, by which cash and goods are held against a count, whoever made it. What it
  * doesn't date, or dates after the change that tells of it, was then.
  */
-export function momentOf(told: unknown, { queuedAt, clockAheadMs }: Operation): string {
-  const moment = isTime(told) && clockAheadMs ? new Date(Date.parse(told) - clockAheadMs).toISOString() : told;
-  return notLater(moment, queuedAt);
+export function momentOf(told: unknown, { queuedAt, clockAheadMs, arrivedAt }: Operation): string {
+  if (!isTime(told) || clockAheadMs === 0) return notLater(told, queuedAt);
+  const here = Date.parse(told) - clockAheadMs;
+  // What would be still to come is of before the clock lost the time, as in a power cut, and it was right then.
+  const isOfBefore = here > Date.parse(arrivedAt) + SKEW_THRESHOLD_MS;
+  return notLater(isOfBefore ? told : new Date(here).toISOString(), queuedAt);
 }
 
 /** What a device reads of an answered operation, besides its id. */

@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
 import { SELLING_RIGHT } from '../../src/lib/access/may-sell';
-import { SKEW_THRESHOLD_MS } from '../../src/lib/api/server-clock';
 import { isTerminalReturnRejection } from '../../src/lib/sales/return-codes';
 import { isQuarantineExemptRow, outboxKind } from '../../src/lib/sync/outbox/kinds';
 import { AFTER_ACCESS_ENDED } from '../../src/lib/sync/push/push-rejection';
@@ -249,6 +248,7 @@ function readOperation(
   const entityType = String(wire.entity_type);
   const entityId = String(wire.entity_id);
   refuseOtherOutlet(services, sender.outlet, entityType, entityId, payload);
+  const now = services.now().toISOString();
   return {
     id: String(wire.id),
     entityType,
@@ -256,8 +256,9 @@ function readOperation(
     kind,
     payload,
     isBalanceOnly: wire.balance_only === true,
-    queuedAt: notLater(wire.queued_at, services.now().toISOString()),
-    clockAheadMs: clockAheadOf(wire, services.now()),
+    queuedAt: notLater(wire.queued_at, now),
+    clockAheadMs: clockAheadOf(wire),
+    arrivedAt: now,
     outlet: sender.outlet,
     deviceId: sender.device?.device_id,
     isVouchedBy: (userId, token) =>
@@ -271,11 +272,8 @@ function readOperation(
 const timeOf = ({ queued_at: time }: Input) => (isTime(time) ? time : undefined);
 
 /** Both are when the change was queued, until a person decides on it again. */
-function clockAheadOf({ client_timestamp: there, queued_at: here, payload }: Input, now: Date): number {
-  // Nothing is queued later than now: the clock has lost the time since, as after a power cut, and was right by then.
-  const isOfLater = Date.parse(String(here)) > now.getTime() + SKEW_THRESHOLD_MS;
-  if (isOfLater || asInput(payload).conflict_resolution) return 0;
-  return Date.parse(String(there)) - Date.parse(String(here)) || 0;
+function clockAheadOf({ client_timestamp: there, queued_at: here, payload }: Input): number {
+  return asInput(payload).conflict_resolution ? 0 : Date.parse(String(there)) - Date.parse(String(here)) || 0;
 }
 
 /** Rows of another outlet wait until that one is open; the merchant's shared records may come from any. */
