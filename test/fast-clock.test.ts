@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import '@/services/session';
+import { forgetServerClock } from '@/lib/api/server-clock';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { beginVisit, inferForgottenDutyForStore, startDutySession } from '@/services/field';
 import { recordCustomerSettlement } from '@/services/receivables';
@@ -17,6 +18,7 @@ useTestDb();
 const trueTime = () => new Date(performance.timeOrigin + performance.now());
 const setClock = (hoursFast: number) =>
   vi.useFakeTimers({ toFake: ['Date'], now: trueTime().getTime() + hoursFast * 3_600_000 });
+const hoursAgo = (time: unknown) => Math.round((trueTime().getTime() - Date.parse(String(time))) / 3_600_000);
 
 it('ends no running day or visit for a look at the roster where the rep’s phone has yesterday’s date', async () => {
   for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
@@ -81,8 +83,25 @@ it('a till that lost the time in a power cut sends yesterday’s sales as yester
     await runSyncCycle('manual');
   });
   vi.useRealTimers();
-  const hoursAgo = (time: unknown) => Math.round((trueTime().getTime() - Date.parse(String(time))) / 3_600_000);
   const sales = server.store.all('sales').map((sale) => [String(sale.total_cents), hoursAgo(sale.placed_at)]);
   await server.stop();
   expect(Object.fromEntries(sales)).toEqual({ 2000: 14, 3000: 0 });
+});
+
+it('a till whose clock is slow dates by the server’s what it sells after a sleep, as its counts before', async () => {
+  for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  const server = await startTestServer({ now: trueTime });
+  setClock(-3);
+  const till = await openDevice(server, 'till', owner, [storeId]);
+  await till(storeId, async () => {
+    await runSyncCycle('manual');
+    // Asleep, the clock that can't be set has stood still.
+    forgetServerClock();
+    await sell(cocoaFor(2000, 'cash'));
+    await runSyncCycle('manual');
+  });
+  vi.useRealTimers();
+  const ages = server.store.all('sales').map((sale) => hoursAgo(sale.placed_at));
+  await server.stop();
+  expect(ages).toEqual([0]);
 });

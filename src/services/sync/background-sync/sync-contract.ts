@@ -1,6 +1,7 @@
 import { getLocalSchemaBaselineBreach } from '@/db/migrations';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { secureStorage } from '@/lib/access/secure-storage';
+import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import {
   openRecommendedQuickFix,
   runSchemaHandshake,
@@ -15,7 +16,10 @@ import {
 import type { SyncCycleContext } from './cycle-context';
 import type { CycleVerdict } from './cycle-summary';
 
-/** The contract rarely changes. It is asked for again after this time, and when somebody else or another outlet syncs. */
+/**
+ * The contract rarely changes. It is asked for again after this time, and when somebody else or another outlet syncs. So it
+ * is after a sleep, whose answer tells how wrong this device's clock is: what is sent next is dated by that.
+ */
 const VALID_FOR_MS = 3_600_000;
 
 let accepted = { by: '', atMs: 0 };
@@ -32,7 +36,8 @@ export async function findContractObstacle({
   if (!storeId) return null;
   const by = `${userId}:${storeId}`;
   const ageMs = Date.now() - accepted.atMs;
-  if (accepted.by === by && ageMs >= 0 && ageMs < VALID_FOR_MS) return null;
+  const isValid = accepted.by === by && ageMs >= 0 && ageMs < VALID_FOR_MS;
+  if (isValid && serverClockOffsetMs() !== null) return null;
 
   const result = await runSchemaHandshake({
     token: await secureStorage.getAuthToken(),
