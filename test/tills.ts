@@ -6,6 +6,7 @@ import { keyValueStore } from '@/platform/storage/key-value';
 import { authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { withBackupsToItself } from '@/services/sync/emergency-rescue-service/take-over';
+import { endOfReload } from '@/services/sync/server-refresh/reload';
 import { storeService } from '@/services/sync/store';
 import { type TestServer, TINY } from '../server/testing';
 import { goOnline } from './offline';
@@ -50,8 +51,9 @@ export async function openDevice(
     await authService.login({ phone, passcode, storeId: openStoreId });
     await rememberOpenStore(openStoreId);
     const result = await work();
-    // What a sync has begun to back up or restore is this device's.
+    // What a sync has begun to back up, restore or load anew is this device's, and must not end in the next one's database.
     await withBackupsToItself(async () => {});
+    await endOfReload(openStoreId);
     stored.clear();
     for (const key of await keyValueStore.getAllKeys()) stored.set(key, (await keyValueStore.getItem(key)) ?? '');
     return result;

@@ -78,6 +78,9 @@ export function reloadOwed(storeId: string): Promise<BootstrapPayload | null> {
   });
 }
 
+/** Once all that is being loaded stands in the database. */
+export const endOfReload = (storeId: string): Promise<void> => oneAtATime(storeId, async () => {});
+
 /** Stock and accounts with unsent work are ahead of the server's: their reload stays owed until it has gone. */
 async function planReload(db: LocalDb, storeId: string): Promise<Plan> {
   const marks = await readSettledReloads(db, storeId);
