@@ -8,7 +8,6 @@ import { recordCustomerSettlement } from '@/services/receivables';
 import { createCashCounter } from '@/services/reports/cash-up/save';
 import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
 import { cocoaFor, sell } from '@/services/sales/testing';
-import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
@@ -16,6 +15,7 @@ import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
 import { Random } from './sync-simulation/random';
 import { openTill, type Till } from './tills';
+import { undo } from './undo';
 
 /**
  * Made-up days of one cashier at one till, held against the notes in the drawer:
@@ -117,20 +117,7 @@ it.each([
   });
 });
 
-async function takeBack(saleId: string) {
-  const actor = { role: 'manager', userId: cashier.id, name: null };
-  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
-  if (!sale) throw new Error('There is nothing to undo.');
-  const picks = sale.lines.map(
-    ({ id }) => ({ lineId: id, quantity: 2, condition: 'sellable', staffPlaceId: null }) as const,
-  );
-  await postUndoSale(storeId, {
-    undoId: newId(),
-    sale,
-    answers: { option: 'return_everything', picks, reasonCode: 'wrong_item', refundMethod: 'cash' },
-    approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
-  });
-}
+const takeBack = (saleId: string) => undo('return_everything', saleId, 'cash');
 
 interface Sale {
   id: string;

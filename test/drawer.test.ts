@@ -3,7 +3,6 @@ import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
-import type { UndoOptionId } from '@/lib/sales/undo/sale';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
@@ -16,7 +15,6 @@ import { loadMoneyIn } from '@/services/reports/money-in';
 import { listDayTotals } from '@/services/reports/sales';
 import { codDeliveryRemainingCents, settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
-import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -26,6 +24,7 @@ import { heldItemsOf, sendPayout } from '../server/payments/payouts';
 import { PAYMENTS, takeMoney } from '../server/payments/settle';
 import { TINY } from '../server/testing';
 import { goOffline } from './offline';
+import { undo } from './undo';
 
 // Money that moves after its sale's checkout: each day's drawer holds what was really put into it.
 
@@ -145,21 +144,6 @@ async function payOut() {
   const payout = { id: newId(), storeId, actorId: cashier.id, items: heldItemsOf(store, storeId) };
   store.change({}, (write) => sendPayout(write, store, payout));
   await sync();
-}
-
-async function undo(option: UndoOptionId, saleId: string, refundMethod: string | null) {
-  const actor = { role: 'manager', userId: cashier.id, name: null };
-  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
-  if (!sale) throw new Error('There is nothing to undo.');
-  const picks = sale.lines.map(
-    ({ id }) => ({ lineId: id, quantity: 2, condition: 'sellable', staffPlaceId: null }) as const,
-  );
-  await postUndoSale(storeId, {
-    undoId: newId(),
-    sale,
-    answers: { option, picks, reasonCode: 'wrong_item', refundMethod },
-    approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
-  });
 }
 
 const cancel = (saleId: string, refundMethod: string | null) => undo('cancel_whole_order', saleId, refundMethod);
