@@ -20,7 +20,8 @@ import { rowWithTimes, storedAsSent, writeMapped, writtenBy } from './rule';
 
 const CREDIT_TRANSACTIONS = mapRows('credit_transactions', {
   filledColumns: ['visit_id', 'cheque_details'],
-  skipOnUpdate: ['store_id', 'created_at'],
+  // Not when it was written: the server has put that on its own clock, by which cash is held against a count.
+  skipOnUpdate: ['store_id'],
 });
 
 const creditTransactions: TableRule = {
