@@ -22,7 +22,7 @@ import type { CycleVerdict } from './cycle-summary';
  */
 const VALID_FOR_MS = 3_600_000;
 
-let accepted = { by: '', atMs: 0 };
+let accepted = { by: '', atMs: 0, tellsTime: false };
 
 /**
  * Makes sure that this device and the server still agree on the shape of the outlet's data, and learns what the server
@@ -36,8 +36,8 @@ export async function findContractObstacle({
   if (!storeId) return null;
   const by = `${userId}:${storeId}`;
   const ageMs = Date.now() - accepted.atMs;
-  const isValid = accepted.by === by && ageMs >= 0 && ageMs < VALID_FOR_MS;
-  if (isValid && serverClockOffsetMs() !== null) return null;
+  const hasSlept = accepted.tellsTime && serverClockOffsetMs() === null;
+  if (accepted.by === by && ageMs >= 0 && ageMs < VALID_FOR_MS && !hasSlept) return null;
 
   const result = await runSchemaHandshake({
     token: await secureStorage.getAuthToken(),
@@ -47,7 +47,9 @@ export async function findContractObstacle({
   });
   if (signal.aborted) return null;
   // Without an answer the device goes on as before, and asks again with the next cycle.
-  if (result.response && !result.blockSync) accepted = { by, atMs: Date.now() };
+  // A browser may keep from us when another host has answered.
+  if (result.response && !result.blockSync)
+    accepted = { by, atMs: Date.now(), tellsTime: serverClockOffsetMs() !== null };
   clearSchemaDriftAfterPassingHandshake(result, { baselineBreached: getLocalSchemaBaselineBreach() !== null });
   if (!result.blockSync) {
     openRecommendedQuickFix({ recommended_action: result.effectiveRecommendedAction });
