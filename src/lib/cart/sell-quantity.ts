@@ -72,11 +72,13 @@ export function getPosSellOptionUnsupportedReason(unit: Unit, stock?: StockConte
   const min = getMinSellQuantity(unit);
   if ((getMaxQuantityFromStock(unit, stock.availableBaseQuantity) ?? 0) >= min) return null;
   const base = roundSellQuantity(min * (isUsableFactor(unit.conversion_factor) ? unit.conversion_factor : 1));
-  const need = unit.is_fractional ? base : Math.ceil(base);
   const { availableBaseQuantity: available, packaging = [] } = stock;
-  const there = unitsPart(packaging)
-    ? formatStockShort(available, packaging)
-    : `${formatSellQuantityValue(available)} ${stock.baseUnitLabel?.trim().toLowerCase() || 'units'}`;
+  const [there, need] = unitsPart(packaging)
+    ? [formatStockShort(available, packaging), formatStockShort(base, packaging)]
+    : [
+        `${formatSellQuantityValue(available)} ${stock.baseUnitLabel?.trim().toLowerCase() || 'units'}`,
+        unit.is_fractional ? base : Math.ceil(base),
+      ];
   return `Only ${there} in stock, need ${need} for ${stock.unitDisplayName?.trim() || 'this unit'}`;
 }
 

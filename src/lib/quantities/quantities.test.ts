@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { getMaxQuantityFromStock } from '@/lib/cart/sell-quantity';
+import { getMaxQuantityFromStock, getPosSellOptionUnsupportedReason } from '@/lib/cart/sell-quantity';
 import { exceedsAvailable, partTolerance, roundBaseQuantity, stockAfter } from './base';
 import {
   addBaseQuantities,
@@ -105,6 +105,13 @@ it.each([24, 28, 144])('sells a carton of %i piece by piece to the last one, and
   }
   expect([sold, stock]).toEqual([2 * size, 0]);
   expect(formatStockLong(stock, units, 'ctn')).toBe('0 Pieces');
+});
+
+it('names the unit of what a whole carton needs, where pieces are left of one', () => {
+  const carton = { ...CARTON, conversionFactor: 1 };
+  const stock = { availableBaseQuantity: 0.7083, packaging: [carton, { ...PIECE, conversionFactor: 1 / 24 }] };
+  const reason = getPosSellOptionUnsupportedReason({ conversion_factor: 1 }, { ...stock, unitDisplayName: 'Carton' });
+  expect(reason).toBe('Only 17 pc in stock, need 1 ctn for Carton');
 });
 
 it('never takes half a kilogram for there', () => {
