@@ -151,7 +151,15 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
     if (touches(CATALOG_TABLES)) markStale({ catalog: true });
     if (touches(PLACE_TABLES)) markStale({ stock: 'all' });
     if (touches(STOCK_TABLES)) markStale({ stock: productIds?.length ? productIds : 'all' });
-    if (isInFront) void catchUp();
+    // The server's answer leaves out a warehouse that was opened since.
+    if (isInFront) void (touches(PLACE_TABLES) ? reload() : catchUp());
+  }
+
+  /** Reads the places and whatever is stale, and asks the server again without waiting for it. */
+  function reload(): Promise<void> {
+    markStale({});
+    void askServer();
+    return catchUp();
   }
 
   return {
@@ -172,12 +180,7 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
     setInFront(next: boolean): void {
       isInFront = next;
     },
-    /** Reads the places and whatever is stale, and asks the server again without waiting for it. */
-    reload(): Promise<void> {
-      markStale({});
-      void askServer();
-      return catchUp();
-    },
+    reload,
   };
 }
 

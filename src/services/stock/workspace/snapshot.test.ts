@@ -8,7 +8,7 @@ import { TINY } from '../../../../server/testing';
 import { goOffline } from '../../../../test/offline';
 import { recordInventoryAdjustment } from '../movements';
 import { createLiveSnapshot, loadSnapshot } from '.';
-import { actingWith, WAREHOUSE_ID, withWarehouse } from './testing';
+import { actingWith, sync, WAREHOUSE_ID, withWarehouse } from './testing';
 
 const { storeId, floorId } = TINY;
 const [COCOA, SUGAR] = TINY.products;
@@ -121,5 +121,34 @@ it('is there before the server answers, and reads only what moved, only in front
   localDataEvents.emit({ source: 'local-write', reason: 'received', tables: ['inventory_adjustments'] });
   await live.catchUp();
   expect(placeHasStockDocument(now().records ?? new Set(), COCOA.id, WAREHOUSE_ID)).toBe(true);
+  stop();
+});
+
+it('has a warehouse that is opened while somebody looks, with what lies there', async () => {
+  const open = async (id: string, is_active: boolean) => {
+    const annex = { id, merchant_id: TINY.merchantId, name: 'Annex', location_type: 'warehouse', is_active };
+    server().store.change({}, (write) => write.put('inventory_locations', annex));
+    await sync();
+  };
+  const live = createLiveSnapshot(actingWith);
+  const stop = live.follow();
+  const held = () => {
+    const { locations, balances } = live.state.getState().snapshot;
+    return locations.map(({ id, name, scopeTag }) => [name, qtyAt(balances, COCOA.id, id), scopeTag]);
+  };
+  const annexId = newId();
+  await open(annexId, false);
+  await insertRow('inventory_balances', {
+    ...{ store_id: storeId, product_id: COCOA.id, location_id: annexId, quantity_base: 7 },
+  });
+  const [floor, depot] = [
+    ['Floor', 24, undefined],
+    ['Depot', 0, 'All outlets'],
+  ];
+  live.setInFront(true);
+  await live.reload();
+  await vi.waitFor(() => expect(held()).toEqual([floor, depot]));
+  await open(annexId, true);
+  await vi.waitFor(() => expect(held()).toEqual([floor, ['Annex', 7, 'All outlets'], depot]), 5000);
   stop();
 });
