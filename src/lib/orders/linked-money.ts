@@ -1,6 +1,7 @@
 import { wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata, PART_PAID_MONEY_LABEL, saleBalanceDueCents } from '@/lib/sales/part-paid';
 import { owedBeforeChequesCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
+import { PARTLY_RETURNED_LABEL } from '@/lib/sales/sale-money';
 import { wordOf } from '@/lib/values/words';
 import { orderPaymentMethodLabel } from './commercial-presentation';
 
@@ -41,6 +42,8 @@ const isNamed = (order: LinkedOrder) => Boolean(order.customerId?.trim());
 export function needsLinkedLedger(order: LinkedOrder, includePaid = false): boolean {
   if (!order.id) return false;
   if (isOpenLabel(order.moneyStatusLabel)) return true;
+  // What came back was taken off the customer's debt, of which the rest may still stand.
+  if (order.moneyStatusLabel === PARTLY_RETURNED_LABEL) return tenderMayBeInLedger(order);
   return order.moneyStatusLabel === 'Paid' && (includePaid || (order.saleChannel === 'pos' && isNamed(order)));
 }
 

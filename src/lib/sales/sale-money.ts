@@ -98,10 +98,12 @@ export function resolveStoreFundsState(sale: {
   return sale.buyerPaid ? 'not_applicable' : 'unpaid';
 }
 
+export const PARTLY_RETURNED_LABEL = 'Partly returned';
+
 const PAYMENT_STATUS_LABELS: ReadonlyMap<unknown, string> = new Map([
   ['failed', 'Payment failed'],
   ['refunded', 'Returned'],
-  ['partially_refunded', 'Partly returned'],
+  ['partially_refunded', PARTLY_RETURNED_LABEL],
 ]);
 
 const FUNDS_STATE_LABELS: Partial<Record<StoreFundsState, string>> = {

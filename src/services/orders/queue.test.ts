@@ -73,6 +73,34 @@ it('an order that a waiting cheque pays a part of still owes all', async () => {
   }
 });
 
+it('an order of which a part came back owes what nobody has paid of the rest', async () => {
+  const actor = { role: 'manager', userId: owner.id, name: 'Ama' } as const;
+  for (const [method, paidCents, owedHint] of [
+    ['on_account', 4000, '₵20.00 owed'],
+    ['cash', 1000, '₵10.00 owed'],
+    ['cash', 4000, null],
+  ] as const) {
+    const part = paidCents < 4000 && { isPartial: true, salePaidCents: paidCents, debtCleared: 0 };
+    const saleId = await sell(cocoaFor(4000, method, paidCents, { ...LATER, ...part }));
+    await markOrderDelivered({ storeId, saleId, actorId: null, isPos: true });
+    const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+    if (!sale) throw new Error('no sale');
+    const picks = [
+      { lineId: sale.lines[0]?.id ?? '', quantity: 1, condition: 'sellable', staffPlaceId: null },
+    ] as const;
+    const answers = { option: 'return_some', picks, reasonCode: 'wrong_item' } as const;
+    await postUndoSale(storeId, {
+      ...{ undoId: newId(), sale, answers, approval: { ...actor, role: 'owner', label: 'Ama' } },
+    });
+    for (const step of [async () => {}, () => runSyncCycle('manual')]) {
+      await step();
+      expect(await loadOpenOrder(storeId, saleId, MANAGER, FORMATS)).toMatchObject({ owedHint });
+      const queue = await loadOrderQueue({ storeId }, 'today', FORMATS);
+      expect(queue.find(({ id }) => id === saleId)).toMatchObject({ owedHint });
+    }
+  }
+});
+
 it('is done with an order that was delivered and came back whole, whoever had paid it', async () => {
   const actor = { role: 'manager', userId: owner.id, name: 'Ama' } as const;
   for (const method of ['on_account', 'cash']) {

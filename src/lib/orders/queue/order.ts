@@ -2,6 +2,7 @@ import { formatStoreDate, formatStoreDateTime } from '@/lib/dates/store-instant'
 import { formatCurrency } from '@/lib/money';
 import { isSalePartPaid, PART_PAID_MONEY_LABEL, saleBalanceDueCents } from '@/lib/sales/part-paid';
 import { PAID_TILL_STATUSES } from '@/lib/sales/sale-due';
+import { PARTLY_RETURNED_LABEL } from '@/lib/sales/sale-money';
 import { originFromVisitId, type SaleOrigin, saleOriginFilterLabel, saleOriginLabel } from '@/lib/sales/sale-origin';
 import type { SalesRecord } from '@/lib/sales/sale-record';
 import { isVoidStatus } from '@/lib/sales/void-rules';
@@ -31,6 +32,10 @@ const hasBuyerPaid = (order: SalesRecord): boolean =>
     wordOf(order.paymentStatus),
   );
 
+/** A return counts as a refund also where it only took something off the customer's debt. */
+const owesAfterReturn = (order: WithLinkedMoney<SalesRecord>): boolean =>
+  order.moneyStatusLabel === PARTLY_RETURNED_LABEL && Boolean(order.linkedDueCents);
+
 export const holdsMoney = (order: SalesRecord): boolean =>
   order.storeFundsReceived || order.storeFundsState === 'paid_out';
 
@@ -59,8 +64,9 @@ export function queueOrderOf<Record extends SalesRecord>(
   const order = { ...record, fulfillmentStatus: shownStageOf(record) };
   const origin = originFromVisitId(order.visitId);
   const methodLabel = order.paymentMethodLabel || order.paymentMethod || '—';
+  const owesRest = owesAfterReturn(order);
   const { owedCents, partPaid } = orderMoneyFigures(order, {
-    settled: hasBuyerPaid(order) || order.paymentStatus === 'refunded',
+    settled: order.paymentStatus === 'refunded' || (hasBuyerPaid(order) && !owesRest),
   });
   const owed = `${formatCurrency(owedCents, currencyCode)} owed`;
   const searched = [
@@ -82,7 +88,7 @@ export function queueOrderOf<Record extends SalesRecord>(
     origin,
     methodLabel,
     owedCents,
-    owedHint: owedCents === 0 ? null : partPaid ? `${PART_PAID_MONEY_LABEL} · ${owed}` : owed,
+    owedHint: owedCents === 0 ? null : partPaid && !owesRest ? `${PART_PAID_MONEY_LABEL} · ${owed}` : owed,
     searchText: searched.join('\n').toLowerCase(),
   };
 }
