@@ -2,9 +2,11 @@ import { expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import '@/services/session';
 import { forgetServerClock } from '@/lib/api/server-clock';
+import { buildCustomerStatement } from '@/lib/receivables/statement';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { beginVisit, inferForgottenDutyForStore, startDutySession } from '@/services/field';
 import { recordCustomerSettlement } from '@/services/receivables';
+import { loadCustomerHistory } from '@/services/sales/records/customer-history';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { openSecondOutlet, startTestServer, TINY } from '../server/testing';
@@ -104,4 +106,26 @@ it('a till whose clock is slow dates by the server’s what it sells after a sle
   const ages = server.store.all('sales').map((sale) => hoursAgo(sale.placed_at));
   await server.stop();
   expect(ages).toEqual([0]);
+});
+
+it.each([
+  ['ten seconds', 10 / 3600],
+  ['eight hours', HOURS_FAST],
+])('a statement has the purchase before what was paid for it, where the clock is %s fast', async (_, hoursFast) => {
+  for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  const server = await startTestServer({ now: trueTime });
+  setClock(hoursFast);
+  const till = await openDevice(server, 'till', owner, [storeId]);
+  const statement = await till(storeId, async () => {
+    await sell(cocoaFor(5000, 'on_account', 0));
+    await runSyncCycle('manual');
+    setClock(hoursFast);
+    const money = { amountCents: 2000, type: 'payment' } as const;
+    await recordCustomerSettlement({ storeId, customerId, recordedBy: owner.id, money, idempotencyKey: 'paid' });
+    await runSyncCycle('manual');
+    return buildCustomerStatement((await loadCustomerHistory({ storeId, customerId })).sources, { currency: 'GHS' });
+  });
+  vi.useRealTimers();
+  await server.stop();
+  expect(statement.rows.map(({ balanceCents }) => balanceCents)).toEqual([5000, 3000]);
 });
