@@ -9,9 +9,11 @@ import { recordCustomerSettlement } from '@/services/receivables';
 import { loadCustomerHistory } from '@/services/sales/records/customer-history';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { openSecondOutlet, startTestServer, TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
 import { openDevice } from './tills';
+import { undo } from './undo';
 
 const { storeId, customerId, owner, rep } = TINY;
 const HOURS_FAST = 8;
@@ -111,21 +113,28 @@ it('a till whose clock is slow dates by the server’s what it sells after a sle
 it.each([
   ['ten seconds', 10 / 3600],
   ['eight hours', HOURS_FAST],
-])('a statement has the purchase before what was paid for it, where the clock is %s fast', async (_, hoursFast) => {
+])('a statement tells what happened in its order, where the till’s clock is %s fast', async (_, hoursFast) => {
   for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   const server = await startTestServer({ now: trueTime });
-  setClock(hoursFast);
   const till = await openDevice(server, 'till', owner, [storeId]);
   const statement = await till(storeId, async () => {
-    await sell(cocoaFor(5000, 'on_account', 0));
-    await runSyncCycle('manual');
+    const thenSync = async (work: Promise<unknown>) => {
+      await work;
+      await runSyncCycle('manual');
+      setClock(hoursFast);
+    };
     setClock(hoursFast);
-    const money = { amountCents: 2000, type: 'payment' } as const;
-    await recordCustomerSettlement({ storeId, customerId, recordedBy: owner.id, money, idempotencyKey: 'paid' });
-    await runSyncCycle('manual');
+    await thenSync(sell(cocoaFor(5000, 'on_account', 0)));
+    const [sale] = await readRows('SELECT id FROM sales');
+    const money = { amountCents: 500, type: 'payment' } as const;
+    await thenSync(
+      recordCustomerSettlement({ storeId, customerId, recordedBy: owner.id, money, idempotencyKey: 'paid' }),
+    );
+    await thenSync(undo('return_some', String(sale?.id), null, 1));
+    await thenSync(undo('return_some', String(sale?.id), 'store_credit', 1));
     return buildCustomerStatement((await loadCustomerHistory({ storeId, customerId })).sources, { currency: 'GHS' });
   });
   vi.useRealTimers();
   await server.stop();
-  expect(statement.rows.map(({ balanceCents }) => balanceCents)).toEqual([5000, 3000]);
+  expect(statement.rows.map(({ effectCents }) => effectCents)).toEqual([5000, -500, -2500, -2500]);
 });

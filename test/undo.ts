@@ -3,20 +3,25 @@ import type { UndoOptionId } from '@/lib/sales/undo/sale';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { TINY } from '../server/testing';
 
-const { storeId, cashier } = TINY;
+const { storeId, cashier, owner } = TINY;
 
-/** Of both tins of a sale. */
-export async function undo(option: UndoOptionId, saleId: string, refundMethod: string | null): Promise<void> {
+/** Of both tins of a sale, or of one. */
+export async function undo(
+  option: UndoOptionId,
+  saleId: string,
+  refundMethod: string | null,
+  quantity = 2,
+): Promise<void> {
   const actor = { role: 'manager', userId: cashier.id, name: null };
   const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
   if (!sale) throw new Error('There is nothing to undo.');
   const picks = sale.lines.map(
-    ({ id }) => ({ lineId: id, quantity: 2, condition: 'sellable', staffPlaceId: null }) as const,
+    ({ id }) => ({ lineId: id, quantity, condition: 'sellable', staffPlaceId: null }) as const,
   );
   await postUndoSale(storeId, {
     undoId: newId(),
     sale,
     answers: { option, picks, reasonCode: 'wrong_item', refundMethod },
-    approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
+    approval: { userId: owner.id, role: 'owner', label: 'Owner' },
   });
 }

@@ -1,5 +1,5 @@
 import { customerPurchaseItemSummary, customerPurchaseMethodLabel } from '@/lib/customers/purchases';
-import { orderSettlementIdForSale } from '@/lib/ids/stable-ids';
+import { orderSettlementIdForSale, returnDebtReductionIdForReturn } from '@/lib/ids/stable-ids';
 import { formatCurrency } from '@/lib/money';
 import { chequeLabel } from '@/lib/receipts/payment-labels';
 import { isPaymentRow } from '@/lib/receivables/credit-balance';
@@ -187,8 +187,10 @@ function ledgerEntry(row: LedgerRow, sources: CustomerStatementSources, currency
   });
 }
 
-/** The debt row of a return names only the sale: it belongs to that sale's return nearest in time. */
-function nearestReturn(row: LedgerRow, returns: readonly StatementReturn[] = []): StatementReturn | undefined {
+/** The debt row of a return names only the sale. Without an id of that return's it belongs to the one nearest in time. */
+function returnOfDebt(row: LedgerRow, returns: readonly StatementReturn[] = []): StatementReturn | undefined {
+  const own = returns.find((back) => returnDebtReductionIdForReturn(back.id) === row.id);
+  if (own) return own;
   const distance = (back: StatementReturn) => Math.abs(timeOf(back.created_at) - timeOf(row.created_at));
   return [...returns].sort((a, b) => distance(a) - distance(b))[0];
 }
@@ -215,7 +217,7 @@ export function statementEntries(sources: CustomerStatementSources, currency: st
     if (returnIds.has(linked) || (saleIds.has(linked) && isOriginalSaleCharge(row))) return linked;
     const editedId = edits.includes(row) && saleOfEdit.get(row.id);
     if (editedId) return editedId;
-    return (isDebtReduction(row) && nearestReturn(row, returnsOfSale.get(linked))?.id) || 'own';
+    return (isDebtReduction(row) && returnOfDebt(row, returnsOfSale.get(linked))?.id) || 'own';
   });
 
   const entries = [
