@@ -120,8 +120,8 @@ export const salesOf = ({ store }: TestServer): Row[] => store.all('sales');
 
 export const customerBalance = ({ store }: TestServer) => store.get('customers', TINY.customerId)?.credit_balance_cents;
 
-export function giveStoreCredit({ store }: TestServer, cents: number): void {
-  const row = { id: randomUUID(), store_id: TINY.storeId, customer_id: TINY.customerId };
+export function giveStoreCredit({ store }: TestServer, cents: number, notes?: string): void {
+  const row = { id: randomUUID(), store_id: TINY.storeId, customer_id: TINY.customerId, notes };
   store.change({}, (write) => postCredit(write, store, { ...row, type: 'payment', amount_cents: -cents }));
 }
 

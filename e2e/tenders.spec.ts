@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { TINY } from '../server/testing';
+import { ADDED_TO_CREDIT_NOTE } from '../src/lib/receivables/payment-notes';
 import { DESKTOP, expect, goTo, PHONE, test } from './fixtures';
 import {
   addDebt,
@@ -48,6 +49,25 @@ test('a debtor pays too little, and the oldest debts go first', async ({ till, s
       [oldest, 2000],
       [expect.any(String), 0],
     ]);
+});
+
+test('cash pays its own sale where store credit has set off what an older one asks for', async ({ till, server }) => {
+  const older = addDebt(server, 3000, 2);
+  // A colleague had taken the money for an even older debt before this till sent its own.
+  giveStoreCredit(server, 3000, ADDED_TO_CREDIT_NOTE);
+  await ringUpForCustomer(till);
+  const sheet = await payBy(till, 'Cash');
+  await sheet.getByLabel('Amount received').fill('100');
+  await expect(sheet).toContainText('GH₵55.00 change');
+  await button(sheet, 'Complete sale').click();
+  await nextCustomer(till);
+  await expect
+    .poll(() => salesOf(server).map((sale) => [sale.id === older, sale.amount_paid_cents]))
+    .toEqual([
+      [true, 0],
+      [false, COCOA.price],
+    ]);
+  expect(customerBalance(server)).toBe(0);
 });
 
 test('store credit, the account and a cheque', async ({ till, server }) => {
