@@ -37,6 +37,8 @@ export interface CustomerDebtLines {
   /** Oldest first. */
   lines: CustomerDebtLine[];
   pickable: CustomerDebtLine[];
+  /** What the customer owes of those. */
+  owed: CustomerDebtLine[];
   awaitingCents: number;
   coveredByEarlierPaymentsCents: number;
 }
@@ -95,6 +97,15 @@ export function saleDebtLines(debt: OpenAmounts & { sale: DebtSale; coveredCents
 }
 
 const isOpen = (line: CustomerDebtLine) => line.remainingCents > 0;
+
+/** Store credit that nobody has put on a sale yet sets off the first ones, though they still ask for their money. */
+export const owedOf = (lines: readonly CustomerDebtLine[], dueCents: number): CustomerDebtLine[] =>
+  applyCustomerDueCover(
+    lines.map((line) => ({ ...line, pickableCents: line.remainingCents, awaitingCents: 0 })),
+    dueCents,
+  )
+    .map(({ pickableCents, awaitingCents: _, ...line }) => ({ ...line, remainingCents: pickableCents }))
+    .filter(isOpen);
 
 const waitingLine = (of: CustomerDebtLine, key: string, cents: number, paidCents: number): CustomerDebtLine => ({
   ...of,

@@ -9,6 +9,7 @@ import {
   type EarlierBalanceRow,
   earlierBalanceLines,
   openCentsOf,
+  owedOf,
   saleDebtLines,
 } from '@/lib/receivables/debt-lines';
 import { ADDED_TO_CREDIT_NOTE } from '@/lib/receivables/payment-notes';
@@ -40,11 +41,14 @@ export async function listCustomerDebtLines(
   );
   const earlier = await readEarlierBalanceLines(db, storeId, customerId, dueCents - openCentsOf(debts));
   const lines = [...debts.flatMap(saleDebtLines), ...earlier].sort(compareDebtLines);
+  const pickable = lines.filter((line) => line.pickable);
+  const awaitingCents = sumCents(lines, (line) => (line.pickable ? 0 : line.remainingCents));
   return {
     dueCents,
     lines,
-    pickable: lines.filter((line) => line.pickable),
-    awaitingCents: sumCents(lines, (line) => (line.pickable ? 0 : line.remainingCents)),
+    pickable,
+    owed: owedOf(pickable, dueCents - awaitingCents),
+    awaitingCents,
     coveredByEarlierPaymentsCents: sumCents(debts, (debt) => debt.coveredCents),
   };
 }

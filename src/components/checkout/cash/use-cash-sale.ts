@@ -3,7 +3,6 @@ import { useLocalData } from '@/components/data';
 import type { CashSale, OlderDebt } from '@/lib/checkout/cash-tender';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
-import { applyCustomerDueCover } from '@/lib/receivables/debt-lines';
 import { customerService } from '@/services/customers';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables/payments';
@@ -27,15 +26,12 @@ export function cashSaleOf(sale: CheckoutSale, account?: Account): CashSale {
 }
 
 async function readAccount(storeId: string, customerId: string): Promise<Account> {
-  const [{ pickable, awaitingCents, dueCents }, customer] = await Promise.all([
+  const [{ owed, awaitingCents }, customer] = await Promise.all([
     listCustomerDebtLines(storeId, customerId),
     customerService.getCustomerById(customerId).catch(() => null),
   ]);
-  // Store credit may have set off a sale that still asks for its money: nobody pays that twice.
-  const open = pickable.map((line) => ({ ...line, pickableCents: line.remainingCents, awaitingCents: 0 }));
-  const owed = applyCustomerDueCover(open, dueCents - awaitingCents).filter(({ pickableCents }) => pickableCents > 0);
   return {
-    olderDebts: owed.map(({ saleId, pickableCents }) => ({ saleId, remainingCents: pickableCents })),
+    olderDebts: owed.map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
     awaitingChequeCents: awaitingCents,
     balanceCents: customer?.credit_balance_cents ?? undefined,
   };

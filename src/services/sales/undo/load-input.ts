@@ -172,7 +172,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const { id, storeId, customerId, totalCents, amountPaidCents, paymentMethod, metadata } = detail;
   const customer = await db.getFirstAsync('SELECT is_default FROM customers WHERE id = ?', [customerId]);
   const isWalkIn = !customerId?.trim() || isWalkInCustomer(customer);
-  const debts = customerId && !isWalkIn ? (await listCustomerDebtLines(storeId, customerId, { db })).lines : [];
+  const account = customerId && !isWalkIn ? await listCustomerDebtLines(storeId, customerId, { db }) : undefined;
   const earlier = await readEarlierUndos(db, id);
   const ledgers = await readSaleLedgers(db, [id]);
   const isOnAccount = ledgers.get(id)?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row)) ?? false;
@@ -183,7 +183,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const owesByItself = (isWalkIn || isCod) && !isOnAccount;
   const debtCents = owesByItself
     ? wholeCents(paymentFollowUpDueCents(detail, ledgers) - earlier.offDebtCents)
-    : sumCents(debts, (line) => (line.saleId === id ? line.remainingCents : 0));
+    : sumCents(account?.lines ?? [], (line) => (line.saleId === id ? line.remainingCents : 0));
   // Only what was never asked for. Goods that were paid or charged stay so after a short pick, and are undone with the rest.
   const neverPaidCents = isCod ? detail.unpaidShortSupplyCents : wholeCents(totalCents - amountPaidCents - creditCents);
   const offAccountCents = isCod ? missingCents : 0;
@@ -209,7 +209,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
     shortSupplyCents,
     undoneCents: earlier.valueCents,
     refundableCents: wholeCents(paidCents - earlier.refundedCents),
-    olderDebts: debts.filter((line) => line.pickable && line.saleId !== id).map(olderDebtOf),
+    olderDebts: (account?.owed ?? []).filter((line) => line.saleId !== id).map(olderDebtOf),
     couponCents,
     tenders,
     chequeStatus: tenders.find(({ method }) => method === 'cheque')?.status ?? null,

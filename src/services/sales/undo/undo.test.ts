@@ -1,12 +1,14 @@
 import { describe, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
+import { ADDED_TO_CREDIT_NOTE } from '@/lib/receivables/payment-notes';
 import type { UndoApproval } from '@/lib/sales/undo/preview';
 import { UNDO_REASONS, type UndoCondition, type UndoOptionId, type UndoSaleInput } from '@/lib/sales/undo/sale';
 import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2 } from '@/lib/sales/undo/steps';
 import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { postCredit } from '../../../../server/books/money/credit';
 import { closeSale } from '../../../../server/books/money/undo';
 import { moveStock } from '../../../../server/books/stock/stock';
 import { TINY } from '../../../../server/testing';
@@ -127,6 +129,22 @@ describe('a return', () => {
     await runSyncCycle('manual');
     expect(server().store.get('customers', customerId)?.credit_balance_cents).toBe(-400);
     expect(await readRows("SELECT last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
+  });
+
+  it('pays no older debt that store credit has set off', async () => {
+    await sell(cocoaFor(600, 'on_account'));
+    await runSyncCycle('manual');
+    const { store } = server();
+    const credit = { type: 'payment', amount_cents: -600, notes: ADDED_TO_CREDIT_NOTE };
+    store.change({}, (write) =>
+      postCredit(write, store, { id: newId(), store_id: storeId, customer_id: customerId, ...credit }),
+    );
+    await runSyncCycle('manual');
+    const saleId = await sell(cocoaFor(2000, 'cash', 2000));
+    await undo(saleId, 1, { refundMethod: 'cash' });
+    expect(await readBalance()).toBe(0);
+    expect(await open(saleId)).toMatchObject({ refundableCents: 1000 });
+    await expectServerToAgree(server());
   });
 
   it('of everything hands back a cheque that is still in the shop', async () => {
