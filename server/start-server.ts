@@ -57,7 +57,11 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const routes = new Router();
   const faults = new Faults();
   const media = new Media(dataFolder && join(dataFolder, 'uploads'));
-  const http = createServer((request, response) => answerRequest(request, response, { routes, faults, media, web }));
+  const http = createServer((request, response) => {
+    // By this a device tells how wrong its own clock is.
+    response.setHeader('Date', now().toUTCString());
+    answerRequest(request, response, { routes, faults, media, web });
+  });
   // After the usual 5 s, a till that has just sold would send its next request into a closing connection.
   http.keepAliveTimeout = 60_000;
   // The port comes first: a second server must not touch the data of the first.

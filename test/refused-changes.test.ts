@@ -108,7 +108,6 @@ const WORK: ((sold: string, order: string) => Promise<unknown>)[] = [
   () => saveRefreshInterval(storeId, 30),
 ];
 
-// The server's answers name the real time: in the next test the till would take its own clock for wrong.
 afterEach(() => void vi.useRealTimers());
 
 const WITHOUT_JOB = { role: 'team_member', invited_by: owner.id };
