@@ -128,6 +128,8 @@ async function workDays(seed: number, history: string[]) {
   const random = new Random(seed);
   await begin(random.pick([0, 0, HOUR, 10 * 60_000, -HOUR]));
   const note = (what: string) => history.push(`${new Date(trueTime).toISOString().slice(5, 16)} ${what}`);
+  // A payment on an account keeps its till's time there, and a wrong clock may put it on the other side of a count.
+  const isClockRight = clock.aheadMs === 0;
   let inDrawer = 0;
   const sales: (Sale & { isNamed: boolean })[] = [];
   const pay = async (cents: number) => {
@@ -153,7 +155,7 @@ async function workDays(seed: number, history: string[]) {
   };
   const acts = {
     sell: async () => {
-      const [price, isNamed] = [random.between(1, 200) * 100, random.chance(0.3)];
+      const [price, isNamed] = [random.between(1, 200) * 100, isClockRight && random.chance(0.3)];
       // Whoever is known leaves their change as credit.
       const cents = isNamed ? price + 700 : price;
       const buyer = isNamed ? { changeToCredit: true, newCredit: 700 } : { customer_id: walkInId };
@@ -161,7 +163,7 @@ async function workDays(seed: number, history: string[]) {
       sales.push({ id: await sell(cocoaFor(price, 'cash', cents, buyer)), cents, isNamed });
       inDrawer += cents;
     },
-    pay: () => pay(random.between(1, 50) * 100),
+    pay: async () => (isClockRight ? pay(random.between(1, 50) * 100) : undefined),
     wallet: async () => void (await sell(cocoaFor(900, 'on_account', 0))),
     void: () => giveBack(true),
     return: () => giveBack(false),

@@ -195,17 +195,9 @@ function returnOfDebt(row: LedgerRow, returns: readonly StatementReturn[] = []):
   return [...returns].sort((a, b) => distance(a) - distance(b))[0];
 }
 
-/** What a sale put on the account can't be older than the sale. Where it seems so, the till's clock was fast. */
-const withTimeOfAccount = (sale: StatementSale, rows: readonly LedgerRow[] = []): StatementSale => {
-  const first = rows.find((row) => timeOf(row.created_at) < timeOf(sale.createdAt));
-  return first?.created_at ? { ...sale, createdAt: first.created_at } : sale;
-};
-
 /** The whole history, oldest first, and the sales on account whose charge is missing. */
 export function statementEntries(sources: CustomerStatementSources, currency: string) {
-  const { returns, ledger, cancelledSaleIds } = sources;
-  const ofSale = groupBy(ledger, (row) => row.transaction_id);
-  const sales = sources.sales.map((sale) => withTimeOfAccount(sale, ofSale.get(sale.id)));
+  const { sales, returns, ledger, cancelledSaleIds } = sources;
   const saleIds = new Set(sales.map(({ id }) => id));
   const returnIds = new Set(returns.map(({ id }) => id));
   const returnsOfSale = groupBy(returns, (back) => back.sale_id);

@@ -2,7 +2,6 @@ import { mapRows } from '@/db/mapped-row';
 import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import type { CustomerRow } from '@/db/schema/rows';
 import { writeRows } from '@/db/write-rows';
-import { SKEW_THRESHOLD_MS } from '@/lib/api/server-clock';
 import { chequeBalanceDelta, type LedgerAmount } from '@/lib/receivables/credit-balance';
 import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
 import { parseQueueTimestampMs as timeMs } from '@/lib/sync/review/membership-loss';
@@ -21,13 +20,7 @@ import { rowWithTimes, storedAsSent, writeMapped, writtenBy } from './rule';
 
 const CREDIT_TRANSACTIONS = mapRows('credit_transactions', {
   filledColumns: ['visit_id', 'cheque_details'],
-  skipOnUpdate: ['store_id'],
-  // When it was written stays, as that of its sale does. Where this device's clock was wrong, the server has put it on its own,
-  // by which cash is held against a count.
-  onUpdate: {
-    created_at: `IIF(ABS(unixepoch(excluded.created_at) - unixepoch(credit_transactions.created_at)) > ${SKEW_THRESHOLD_MS / 1000},
-      excluded.created_at, credit_transactions.created_at)`,
-  },
+  skipOnUpdate: ['store_id', 'created_at'],
 });
 
 const creditTransactions: TableRule = {
