@@ -82,6 +82,9 @@ async function collect(order: Order) {
   else await settleOutstandingSalePayment({ ...of, recordedBy: cashier.id });
 }
 
+const pack = ({ id: saleId }: Order) =>
+  changeOrderStage({ saleId, storeId, actorId: cashier.id, isPos: true, stage: 'packed' });
+
 async function handOver(order: Order) {
   if (await isCod(order)) await collect(order);
   const result = await markOrderDelivered({ storeId, actorId: cashier.id, saleId: order.id, isPos: true });
@@ -134,8 +137,7 @@ interface Act {
 
 const ACTS: Record<string, Act> = {
   pack: {
-    run: ({ id: saleId }) =>
-      changeOrderStage({ ...{ saleId, storeId, actorId: cashier.id }, isPos: true, stage: 'packed' }),
+    run: pack,
     packs: 2,
   },
   deliver: { run: handOver, packs: 2, handsOver: true },
@@ -497,4 +499,74 @@ it('no drawer lacks the cash beside a cheque that went back with a void, when th
   expect(await two(() => voidTransaction(order.id))).toMatchObject({ toGiveBackCents: 800 });
   await two(sync);
   expect(await two(() => sync().then(() => drawerOf(order)))).toEqual({ in: 800, out: 800 });
+});
+
+describe('an order of cocoa and sugar, edited at one till while the other works by what it had heard', () => {
+  const [cocoa, sugar] = TINY.products;
+  const withoutSugar = async ({ id: orderId }: Order) => {
+    const { items } = await loadRepBookingEditContext(storeId, orderId);
+    const kept = items.filter((item) => item.product_id === cocoa.id).map(({ id }) => ({ id, quantity: 1 }));
+    await saveRepBookingEdit({ storeId, orderId, items: kept, customerConfirmed: true });
+  };
+  const withoutCocoa = async ({ id: saleId }: Order) => {
+    const itemId = String((await readRow('sale_items', `sale_id = '${saleId}' AND product_id = '${cocoa.id}'`))?.id);
+    const lines = [{ itemId, fulfilledSelectedQuantity: 0 }];
+    await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+  };
+  const takeAllBack = (order: Order) => undo(order, 'return_everything', 'cash');
+  const readBooks = async () => {
+    const stock = await readRows('SELECT quantity_base FROM inventory_balances');
+    const customer = await readRow('customers', `id = '${TINY.customerId}'`);
+    return { here: sum(stock.map((row) => Number(row.quantity_base))), owes: Number(customer?.credit_balance_cents) };
+  };
+
+  const firsts = [0, 1];
+  const CASES = [
+    { ends: 'charges sugar that only one packed', edits: [withoutSugar, pack], others: [pack], gone: 2, firsts },
+    // Heard of later, what one can't find is missing from what both packed, and somebody refunds it.
+    {
+      ends: 'charges cocoa that only one found',
+      edits: [editTo(2), pack],
+      others: [withoutCocoa, pack],
+      gone: 4,
+      firsts: [1],
+    },
+    { ends: 'keeps sugar that was only packed', edits: [withoutSugar, handOver], others: [pack], gone: 1, firsts },
+    {
+      ends: 'takes back sugar that only one gave',
+      edits: [withoutSugar, handOver],
+      others: [handOver, takeAllBack],
+      gone: 0,
+      firsts,
+    },
+  ];
+  it.each(CASES.flatMap((one) => one.firsts.map((first) => ({ ...one, first }))))(
+    '$ends, till $first first',
+    async ({ edits, others, gone, first }) => {
+      const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
+      const before = await one(readBooks);
+      const order = await one(async () => {
+        const line = { quantity: 1, unit_price_cents: TIN };
+        const cartItems = [cocoa, sugar].map(({ id, name }) => ({ ...line, product_id: id, product_name: name }));
+        const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+        const id = await sell(cocoaFor(2 * TIN, 'on_account', 2 * TIN, { ...later, cartItems }));
+        await sync();
+        return { id, customerId: TINY.customerId, productId: cocoa.id };
+      });
+      await two(sync);
+      await one(async () => {
+        for (const act of edits) await act(order);
+      });
+      await two(async () => {
+        goOffline();
+        for (const act of others) await act(order);
+      });
+      const inTurn = first === 0 ? [one, two] : [two, one];
+      for (const at of [...inTurn, ...inTurn, ...inTurn]) await at(sync);
+      for (const at of inTurn) {
+        const { here, owes } = await at(readBooks);
+        expect({ gone: before.here - here, owes: owes - before.owes }).toEqual({ gone, owes: gone * TIN });
+      }
+    },
+  );
 });

@@ -21,13 +21,20 @@ const sumOf = (moves: readonly Row[]): number =>
   roundBaseQuantity(moves.reduce((sum, row) => sum + Number(row.quantity_change), 0));
 
 export const linesOfOrder = (store: Store, sale: Row): Row[] =>
-  store.having('sale_items', 'sale_id', sale.id).filter((line) => !line.deleted_at);
+  everyLineOf(store, sale).filter((line) => !line.deleted_at);
+
+/** Also those that were taken out of it: a till that hasn't heard of that packs them all the same. */
+export const everyLineOf = (store: Store, sale: Row): Row[] => store.having('sale_items', 'sale_id', sale.id);
+
+/** In base units. */
+export const orderedOf = (line: Row): number =>
+  line.deleted_at ? 0 : roundBaseQuantity(Number(line.base_quantity ?? line.quantity ?? 0));
 
 /** In base units, what is to leave for a line. */
 export const suppliedOf = ({ fulfilled_selected_quantity: fulfilled, ...line }: Row): number =>
-  typeof fulfilled === 'number'
+  typeof fulfilled === 'number' && !line.deleted_at
     ? inBaseUnits(fulfilled, Number(line.conversion_factor) || 1)
-    : roundBaseQuantity(Number(line.base_quantity ?? line.quantity ?? 0));
+    : orderedOf(line);
 
 /** So many base units in the unit that the line was ordered in. */
 export const inOrderedUnit = (line: Row | undefined, quantity: number): number =>
@@ -43,7 +50,7 @@ function takenFor(store: Store, sale: Row, line: Row): number | undefined {
   return move && 0 - Number(move.quantity_change) - Number(again?.quantity_change ?? 0);
 }
 
-/** What each till packed of an order, and what it knew to be missing when it handed that over. */
+/** What each till packed of an order, and what its lines said when it handed that over. */
 const PARCELS = 'packed_parcels';
 const parcelIdOf = (saleId: unknown, deviceId: unknown): string => `${saleId}:${deviceId}`;
 
@@ -63,8 +70,7 @@ export function noteHandedOver(
 ): void {
   const id = parcelIdOf(sale.id, deviceId);
   const supplied = Object.fromEntries(lines.map((line) => [packingIdForLine(sale.id, line.id), suppliedOf(line)]));
-  const missing = Object.keys(supplied).filter((packingId) => supplied[packingId] === 0);
-  if (!store.get(PARCELS, id)?.missing) write.put(PARCELS, { id, store_id: sale.store_id, missing, supplied });
+  if (!store.get(PARCELS, id)?.supplied) write.put(PARCELS, { id, store_id: sale.store_id, supplied });
   const notes: OrderNotes = { handed_over_from: deviceId ?? null };
   if (!notesOf(sale).handed_over_from) write.derive('sales', { id: sale.id, ...notes });
 }
@@ -85,7 +91,9 @@ function parcelOf(store: Store, sale: Row, line: Row): number | undefined {
   const id = packingIdForLine(sale.id, line.id);
   const packed = asInput(parcel.packed)[id];
   if (typeof packed === 'number') return packed;
-  return Array.isArray(parcel.missing) && parcel.missing.includes(id) ? 0 : taken;
+  const supplied = asInput(parcel.supplied);
+  // Whoever tells only of the money names no lines.
+  return Object.keys(supplied).length > 0 && !supplied[id] ? 0 : taken;
 }
 
 /**
@@ -104,7 +112,7 @@ export function noteBroughtBack(
   // Its own movements may come behind the return. Until then it had what its lines said.
   const packed = { ...asInput(parcel?.supplied), ...asInput(parcel?.packed) };
   const ofLine = back.map(({ metadata, ...row }) => ({ ...row, ...asInput(metadata) }));
-  const isFromHere = linesOfOrder(store, sale).some((line) => {
+  const isFromHere = everyLineOf(store, sale).some((line) => {
     const cameBack = ofLine
       .filter(({ originalItemId, notSupplied }) => originalItemId === line.id && notSupplied !== true)
       .reduce((sum: number, row: Input) => sum + Math.abs(Number(row.base_quantity ?? row.quantity ?? 0)), 0);
@@ -176,7 +184,8 @@ function notGone(store: Store, sale: Row, productId: unknown, taken: number): nu
   const isDecided = lines.some((line) => typeof line.fulfilled_selected_quantity === 'number');
   if (sale.origin_platform !== 'marketplace' || !isDecided) {
     const beside = (line: Row) => (takenFor(store, sale, line) ?? 0) - (packedOf(store, sale, line) ?? 0);
-    return roundBaseQuantity(lines.reduce((sum, line) => sum + beside(line), 0));
+    const all = everyLineOf(store, sale).filter((line) => line.product_id === productId);
+    return roundBaseQuantity(all.reduce((sum, line) => sum + beside(line), 0));
   }
   const supplied = lines.reduce((sum, line) => sum + suppliedOf(line), 0);
   return Math.max(0, roundBaseQuantity(taken - supplied));

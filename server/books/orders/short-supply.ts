@@ -24,7 +24,7 @@ import {
   standingReturnsOf,
 } from '../money/undo';
 import { keepToPacked } from './edit';
-import { inOrderedUnit, linesOfOrder, packedOf, suppliedOf } from './goods';
+import { everyLineOf, inOrderedUnit, linesOfOrder, orderedOf, packedOf, suppliedOf } from './goods';
 import { sourceNotes } from './notes';
 import { assigneeOfOrder, BATCH_ITEMS, BATCHES, packersOf } from './orders';
 
@@ -113,7 +113,7 @@ export function resendSupply(write: Writer, store: Store, sale: Row): void {
 /** A till may pack an order before it hears of an edit, or of what is to be left out. What it packed counts. */
 export function settleSupply(write: Writer, store: Store, sale: Row): void {
   if (isClosed(sale)) return;
-  const lines = linesOfOrder(store, sale);
+  const lines = everyLineOf(store, sale);
   const gets = (line: Row) => packedOf(store, sale, line) ?? suppliedOf(line);
   const decision = store.get(DECISIONS, String(sale.id));
   // Only an edit leaves two tills with different lines. Whatever else came short was supplied short.
@@ -123,10 +123,9 @@ export function settleSupply(write: Writer, store: Store, sale: Row): void {
       keepToPacked(write, store, sale, lines, gets);
     return;
   }
-  const ordered = (line: Row) => Number(line.base_quantity ?? line.quantity ?? 0);
   // A decision only says what is missing, and more may have left than the order has now.
-  if (isEdited && lines.some((line) => isMoreThan(store, line.product_id, gets(line), ordered(line))))
-    keepToPacked(write, store, sale, lines, (line) => Math.max(gets(line), ordered(line)));
+  if (isEdited && lines.some((line) => isMoreThan(store, line.product_id, gets(line), orderedOf(line))))
+    keepToPacked(write, store, sale, lines, (line) => Math.max(gets(line), orderedOf(line)));
   settleDecision(write, store, store.get('sales', String(sale.id)) ?? sale, decision);
 }
 
