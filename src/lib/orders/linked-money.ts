@@ -1,3 +1,4 @@
+import { isDebitRow } from '@/lib/receivables/sale-debt';
 import { wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata, PART_PAID_MONEY_LABEL, saleBalanceDueCents } from '@/lib/sales/part-paid';
 import { owedBeforeChequesCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
@@ -70,8 +71,13 @@ const moneyOf = (order: LinkedOrder) => ({
 const askedCentsOf = (order: LinkedOrder): number =>
   wholeCents(wholeCents(order.totalCents) - wholeCents(order.unpaidShortSupplyCents));
 
+/** What was handed over is paid, or stands on an account. A wallet's money that is still held counts as not received. */
+const isPaidBeforeReturn = (order: LinkedOrder, ledgers: Ledgers): boolean =>
+  order.moneyStatusLabel === PARTLY_RETURNED_LABEL && !ledgers.get(order.id ?? '')?.rows.some(isDebitRow);
+
 function correctionOf(order: LinkedOrder, ledgers: Ledgers) {
-  const linkedDueCents = owedBeforeChequesCents({ id: order.id ?? '', ...moneyOf(order) }, ledgers);
+  const sale = { id: order.id ?? '', ...moneyOf(order) };
+  const linkedDueCents = isPaidBeforeReturn(order, ledgers) ? 0 : owedBeforeChequesCents(sale, ledgers);
   const label = moneyLabelWithLinkedPayments(order.moneyStatusLabel ?? '', askedCentsOf(order), linkedDueCents);
   return { linkedDueCents, moneyStatusLabel: label };
 }

@@ -8,13 +8,14 @@ import { CHEQUE, cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { repairOrderQueue } from '@/services/sync/sync-apply/order-repairs';
+import { PAYMENTS, takeMoney } from '../../../server/payments/settle';
 import { TINY } from '../../../server/testing';
 import { loadOpenOrder, loadOrderQueue } from './queue';
 import { markOrderDelivered } from './stages';
 import { loadFulfilmentQueue } from './tickets';
 
 const server = withOpenTill();
-const { storeId, customerId, cashier, owner } = TINY;
+const { storeId, customerId, walkInId, cashier, owner } = TINY;
 const FORMATS = { timezone: 'Africa/Accra', currencyCode: 'GHS' };
 const MANAGER = { userId: cashier.id, jobRole: 'manager', canViewAll: true };
 
@@ -73,8 +74,18 @@ it('an order that a waiting cheque pays a part of still owes all', async () => {
   }
 });
 
-it('an order of which a part came back owes what nobody has paid of the rest', async () => {
+async function deliverAndTakeOneBack(saleId: string) {
   const actor = { role: 'manager', userId: owner.id, name: 'Ama' } as const;
+  await markOrderDelivered({ storeId, saleId, actorId: null, isPos: true });
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('no sale');
+  const picks = [{ lineId: sale.lines[0]?.id ?? '', quantity: 1, condition: 'sellable', staffPlaceId: null }] as const;
+  const answers = { option: 'return_some', picks, reasonCode: 'wrong_item' } as const;
+  const approval = { ...actor, role: 'owner', label: 'Ama' } as const;
+  await postUndoSale(storeId, { undoId: newId(), sale, answers, approval });
+}
+
+it('an order of which a part came back owes what nobody has paid of the rest', async () => {
   for (const [method, paidCents, owedHint] of [
     ['on_account', 4000, '₵20.00 owed'],
     ['cash', 1000, '₵10.00 owed'],
@@ -82,16 +93,7 @@ it('an order of which a part came back owes what nobody has paid of the rest', a
   ] as const) {
     const part = paidCents < 4000 && { isPartial: true, salePaidCents: paidCents, debtCleared: 0 };
     const saleId = await sell(cocoaFor(4000, method, paidCents, { ...LATER, ...part }));
-    await markOrderDelivered({ storeId, saleId, actorId: null, isPos: true });
-    const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
-    if (!sale) throw new Error('no sale');
-    const picks = [
-      { lineId: sale.lines[0]?.id ?? '', quantity: 1, condition: 'sellable', staffPlaceId: null },
-    ] as const;
-    const answers = { option: 'return_some', picks, reasonCode: 'wrong_item' } as const;
-    await postUndoSale(storeId, {
-      ...{ undoId: newId(), sale, answers, approval: { ...actor, role: 'owner', label: 'Ama' } },
-    });
+    await deliverAndTakeOneBack(saleId);
     for (const step of [async () => {}, () => runSyncCycle('manual')]) {
       await step();
       expect(await loadOpenOrder(storeId, saleId, MANAGER, FORMATS)).toMatchObject({ owedHint });
@@ -99,6 +101,17 @@ it('an order of which a part came back owes what nobody has paid of the rest', a
       expect(queue.find(({ id }) => id === saleId)).toMatchObject({ owedHint });
     }
   }
+});
+
+it('a walk-in’s order that a wallet has paid owes nothing once a part came back', async () => {
+  const saleId = await sell(cocoaFor(4000, 'cod', 4000, { ...LATER, customer_id: walkInId }));
+  await runSyncCycle('manual');
+  const { store } = server();
+  const payment = { id: newId(), store_id: storeId, sale_id: saleId, method: 'mobile_money', amount_cents: 4000 };
+  store.change({}, (write) => takeMoney(write, store, write.put(PAYMENTS, { ...payment, cashier_id: cashier.id })));
+  await runSyncCycle('manual');
+  await deliverAndTakeOneBack(saleId);
+  expect(await loadOpenOrder(storeId, saleId, MANAGER, FORMATS)).toMatchObject({ owedCents: 0 });
 });
 
 it('is done with an order that was delivered and came back whole, whoever had paid it', async () => {
