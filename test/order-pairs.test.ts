@@ -514,6 +514,9 @@ describe('an order of cocoa and sugar, edited at one till while the other works 
     await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
   };
   const takeAllBack = (order: Order) => undo(order, 'return_everything', 'cash');
+  const callOff = (order: Order) => undo(order, 'cancel_whole_order', 'cash');
+  /** As a till does that has much to send. */
+  const sendGoodsLast = async () => server().refusals.next('inventory', { retriable: true, error: 'Not now.' }, 3);
   const readBooks = async () => {
     const stock = await readRows('SELECT quantity_base FROM inventory_balances');
     const customer = await readRow('customers', `id = '${TINY.customerId}'`);
@@ -539,6 +542,17 @@ describe('an order of cocoa and sugar, edited at one till while the other works 
       gone: 0,
       firsts,
     },
+    ...Object.entries({
+      'takes back': [handOver, takeAllBack],
+      'calls off': [pack, callOff],
+      voids: [pack, ({ id }: Order) => voidTransaction(id)],
+    }).map(([deed, acts]) => ({
+      ends: `${deed} sugar before its packing is heard of`,
+      edits: [withoutSugar, pack],
+      others: [...acts, sendGoodsLast],
+      gone: 0,
+      firsts,
+    })),
   ];
   it.each(CASES.flatMap((one) => one.firsts.map((first) => ({ ...one, first }))))(
     '$ends, till $first first',

@@ -87,10 +87,11 @@ export function packedOf(store: Store, sale: Row, line: Row): number | undefined
 function parcelOf(store: Store, sale: Row, line: Row): number | undefined {
   const taken = takenFor(store, sale, line);
   const parcel = store.get(PARCELS, parcelIdOf(sale.id, notesOf(sale).handed_over_from));
-  if (!parcel?.packed || taken === undefined) return taken;
   const id = packingIdForLine(sale.id, line.id);
-  const packed = asInput(parcel.packed)[id];
+  const packed = asInput(parcel?.packed)[id];
+  // What has come back was packed, also where its movement is still on its way.
   if (typeof packed === 'number') return packed;
+  if (!parcel?.packed || taken === undefined) return taken;
   const supplied = asInput(parcel.supplied);
   // Whoever tells only of the money names no lines.
   return Object.keys(supplied).length > 0 && !supplied[id] ? 0 : taken;
@@ -183,7 +184,10 @@ function notGone(store: Store, sale: Row, productId: unknown, taken: number): nu
   const lines = linesOfOrder(store, sale).filter((line) => line.product_id === productId);
   const isDecided = lines.some((line) => typeof line.fulfilled_selected_quantity === 'number');
   if (sale.origin_platform !== 'marketplace' || !isDecided) {
-    const beside = (line: Row) => (takenFor(store, sale, line) ?? 0) - (packedOf(store, sale, line) ?? 0);
+    const beside = (line: Row) => {
+      const taken = takenFor(store, sale, line);
+      return taken === undefined ? 0 : taken - (packedOf(store, sale, line) ?? 0);
+    };
     const all = everyLineOf(store, sale).filter((line) => line.product_id === productId);
     return roundBaseQuantity(all.reduce((sum, line) => sum + beside(line), 0));
   }

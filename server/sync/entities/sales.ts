@@ -20,7 +20,13 @@ import {
 } from '../../books/money/undo';
 import { markPaid, noteCollection } from '../../books/orders/collect';
 import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
-import { noteBroughtBack, noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
+import {
+  everyLineOf,
+  noteBroughtBack,
+  noteHandedOver,
+  suppliedOf,
+  withoutMissingStock,
+} from '../../books/orders/goods';
 import { notesOf, type RowNotes, toldCollections } from '../../books/orders/notes';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
@@ -267,7 +273,7 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   if (hasGoodsBack(store, sale)) throw refuse('Goods of this sale have been returned, so it can no longer be voided.');
   if (isHandedOverSince(sale, asInput(header.metadata)))
     throw refuse('The goods have been handed over meanwhile. This is a return.');
-  const movements = movementsOf(linesOf(sale.id, operation, books), { min: 0 }, operation, books);
+  const movements = movementsOf(everyLineOf(store, sale), { min: 0 }, operation, books);
   // A till that hadn't heard of an edit has given back all that was paid.
   const { before_edit, ...source } = asInput(sale.source);
   const isUnaware = Number(header.total_cents) !== Number(sale.total_cents);

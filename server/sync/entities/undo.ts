@@ -14,7 +14,7 @@ import {
   standingReturnsOf,
   suppliedRefundsOf,
 } from '../../books/money/undo';
-import { suppliedOf } from '../../books/orders/goods';
+import { everyLineOf, suppliedOf } from '../../books/orders/goods';
 import { settleOrder } from '../../books/orders/settle-order';
 import { memberAt } from '../../books/past-access';
 import type { Row } from '../../data/rows';
@@ -171,7 +171,7 @@ function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { 
     throw new Refused('INELIGIBLE_SALE', 'It was handed over meanwhile. If the goods are back, cancel it again.');
   }
   checkApprover(undo, false, operation, books);
-  const movements = movementsOf(linesOf(sale.id, operation, books), { min: 0 }, operation, books);
+  const movements = movementsOf(everyLineOf(store, sale), { min: 0 }, operation, books);
   closeSale(write, store, sale, {
     state: 'cancelled',
     at,
