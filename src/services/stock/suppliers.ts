@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
-import { apiClient } from '@/services/api';
+import { apiClient, ofOutlet } from '@/services/api';
 import { createMerchantSupplier } from '@/services/catalog/business-api-service/suppliers';
 
 export interface OutletSupplier {
@@ -34,9 +34,15 @@ export async function createSupplier(input: NewSupplier): Promise<Omit<OutletSup
   return { id: saved.id, vendor_name: saved.name, contact_email: saved.contact_email ?? undefined, store_url };
 }
 
-/** Those that the open outlet may receive from. */
-export const getSuppliers = async (options: { suppressPermissionDenied?: boolean } = {}): Promise<OutletSupplier[]> =>
-  normalizeOutletSupplierRows(await apiClient.get('/warehouse/suppliers', undefined, options));
+interface SupplierRequest {
+  /** Without it, the session's outlet, which another tab may have moved. */
+  storeId?: string;
+  suppressPermissionDenied?: boolean;
+}
+
+/** Those that an outlet may receive from. */
+export const getSuppliers = async ({ storeId, ...options }: SupplierRequest = {}): Promise<OutletSupplier[]> =>
+  normalizeOutletSupplierRows(await apiClient.get('/warehouse/suppliers', ofOutlet(storeId), options));
 
 /** The suppliers of an answer that is a list or holds one in `data`; those without id or name are left out. */
 export function normalizeOutletSupplierRows(answer: unknown): OutletSupplier[] {

@@ -15,7 +15,7 @@ export interface Warehouse {
 }
 
 interface WarehouseRequest {
-  /** Without it, the open outlet. */
+  /** Without it, the session's outlet, which another tab may have moved. */
   storeId?: string;
   suppressPermissionDenied?: boolean;
 }

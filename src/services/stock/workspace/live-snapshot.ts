@@ -127,13 +127,13 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
         state.setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...changes } }));
       const isKnown = () => state.getState().snapshot.supplierReading === 'ready';
       if (!isKnown()) change({ supplierReading: 'loading' });
-      const suppliers = await askSuppliers(context.can);
+      const suppliers = await askSuppliers(context);
       if (ask !== asks) return;
       if (suppliers) change({ suppliers, supplierReading: 'ready' });
       else if (!isKnown()) change({ supplierReading: 'failed' });
     };
     const takeWarehouses = async () => {
-      const listed = hasWarehouse((await readPlaces(context)).places) ? await askOutletWarehouses() : null;
+      const listed = hasWarehouse((await readPlaces(context)).places) ? await askOutletWarehouses(context) : null;
       if (ask !== asks) return;
       listedWarehouses = listed;
       markStale({});

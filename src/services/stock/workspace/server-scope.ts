@@ -2,14 +2,14 @@ import { isRefusal, withinServerWait } from '@/lib/async/server-or-device';
 import type { StockloomPlace, StockloomSupplier } from '@/lib/stock/workspace';
 import { getSuppliers } from '../suppliers';
 import { getWarehouses, type Warehouse } from '../warehouses';
-import type { Can } from './context';
+import type { LiveCommandDeps } from './context';
 
 const QUIETLY = { suppressPermissionDenied: true };
 
 /** The outlet's warehouses; none for somebody who may not see them. Null without an answer: the device's own list stands. */
-export async function askOutletWarehouses(): Promise<Warehouse[] | null> {
+export async function askOutletWarehouses({ storeId }: LiveCommandDeps): Promise<Warehouse[] | null> {
   try {
-    return await withinServerWait(getWarehouses(QUIETLY));
+    return await withinServerWait(getWarehouses({ storeId, ...QUIETLY }));
   } catch (error) {
     console.warn('[Stockloom] outlet warehouse scope unavailable', error);
     return isRefusal(error) ? [] : null;
@@ -30,10 +30,10 @@ export function narrowToOutlet(
 }
 
 /** Null when they can't be had. */
-export async function askSuppliers(can: Can): Promise<StockloomSupplier[] | null> {
+export async function askSuppliers({ storeId, can }: LiveCommandDeps): Promise<StockloomSupplier[] | null> {
   if (!can('warehouse', 'read') && !can('warehouse', 'update')) return [];
   try {
-    const suppliers = await getSuppliers(QUIETLY);
+    const suppliers = await getSuppliers({ storeId, ...QUIETLY });
     return suppliers.map(({ id, vendor_name, address }) => ({ id, name: vendor_name, area: address ?? '' }));
   } catch (error) {
     console.warn('[Stockloom] suppliers unavailable', error);

@@ -2,13 +2,15 @@ import { expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { mapAdjustmentToDocType, placeHasStockDocument, qtyAt } from '@/lib/stock/workspace';
+import { switchStoreContext } from '@/services/access/auth/session-tokens';
 import { insertRow } from '@/services/sync/background-sync/pull/testing';
 import { localDataEvents } from '@/stores/local-data-events';
-import { TINY } from '../../../../server/testing';
+import { setServedOutlets } from '../../../../server/books/stock/serving';
+import { openSecondOutlet, TINY } from '../../../../server/testing';
 import { goOffline } from '../../../../test/offline';
 import { recordInventoryAdjustment } from '../movements';
 import { createLiveSnapshot, loadSnapshot } from '.';
-import { actingWith, sync, WAREHOUSE_ID, withWarehouse } from './testing';
+import { actingWith, SUPPLIER_ID, sync, WAREHOUSE_ID, withWarehouse } from './testing';
 
 const { storeId, floorId } = TINY;
 const [COCOA, SUGAR] = TINY.products;
@@ -150,5 +152,30 @@ it('has a warehouse that is opened while somebody looks, with what lies there', 
   await vi.waitFor(() => expect(held()).toEqual([floor, depot]));
   await open(annexId, true);
   await vi.waitFor(() => expect(held()).toEqual([floor, ['Annex', 7, 'All outlets'], depot]), 5000);
+  stop();
+});
+
+it('is of its own outlet, also once the person has opened another one in a second tab', async () => {
+  const { store } = server();
+  const kioskId = openSecondOutlet(store).id;
+  const job = { role: 'manager', status: 'active' as const, is_active: true };
+  const member = { id: newId(), store_id: kioskId, user_id: TINY.cashier.id, ...job };
+  store.change({}, (write) => write.put('store_members', member));
+  const live = createLiveSnapshot(actingWith);
+  const stop = live.follow();
+  const held = () => {
+    const { locations, suppliers } = live.state.getState().snapshot;
+    return [...locations.map(({ name, scopeTag }) => [name, scopeTag]), ...suppliers.map(({ name }) => name)];
+  };
+  live.setInFront(true);
+  await live.reload();
+  await vi.waitFor(() => expect(held()).toEqual([['Floor', undefined], ['Depot', 'All outlets'], 'Densu']));
+
+  await switchStoreContext(kioskId);
+  store.change({}, (write) => write.put('suppliers', { id: SUPPLIER_ID, name: 'Densu & Sons' }));
+  setServedOutlets(store, 'supplier', SUPPLIER_ID, [storeId]);
+  setServedOutlets(store, 'warehouse', WAREHOUSE_ID, [storeId]);
+  localDataEvents.emit({ source: 'bootstrap', reason: 'store-snapshot', tables: ['store_settings'] });
+  await vi.waitFor(() => expect(held()).toEqual([['Floor', undefined], ['Depot', 'Tiny Shop'], 'Densu & Sons']));
   stop();
 });

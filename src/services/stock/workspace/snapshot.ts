@@ -22,10 +22,11 @@ export const hasWarehouse = (places: readonly StockloomPlace[]): boolean =>
 
 /** Everything, once, with the server's answers awaited. Screens follow `createLiveSnapshot` instead. */
 export async function loadSnapshot(context: LiveCommandDeps): Promise<StockloomSnapshot> {
-  const { storeId, actorUserId, actorName, can } = context;
+  const { storeId, actorUserId, actorName } = context;
   const { merchantId, places } = await readPlaces(context);
-  const suppliers = await askSuppliers(can);
-  const locations = narrowToOutlet(places, merchantId, hasWarehouse(places) ? await askOutletWarehouses() : null);
+  const suppliers = await askSuppliers(context);
+  const listed = hasWarehouse(places) ? await askOutletWarehouses(context) : null;
+  const locations = narrowToOutlet(places, merchantId, listed);
   return {
     storeId,
     merchantId,
