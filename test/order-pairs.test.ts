@@ -516,11 +516,17 @@ describe('an order of cocoa and sugar, edited at one till while the other works 
   const takeAllBack = (order: Order) => undo(order, 'return_everything', 'cash');
   const callOff = (order: Order) => undo(order, 'cancel_whole_order', 'cash');
   /** As a till does that has much to send. */
-  const sendGoodsLast = async () => server().refusals.next('inventory', { retriable: true, error: 'Not now.' }, 3);
+  const sendLast = (movements: number) => async () =>
+    server().refusals.next('inventory', { retriable: true, error: 'Not now.' }, movements);
   const readBooks = async () => {
     const stock = await readRows('SELECT quantity_base FROM inventory_balances');
+    const moves = await readRows('SELECT quantity_change FROM inventory_adjustments');
     const customer = await readRow('customers', `id = '${TINY.customerId}'`);
-    return { here: sum(stock.map((row) => Number(row.quantity_base))), owes: Number(customer?.credit_balance_cents) };
+    return {
+      here: sum(stock.map((row) => Number(row.quantity_base))),
+      moved: sum(moves.map((row) => Number(row.quantity_change))),
+      owes: Number(customer?.credit_balance_cents),
+    };
   };
 
   const firsts = [0, 1];
@@ -542,6 +548,22 @@ describe('an order of cocoa and sugar, edited at one till while the other works 
       gone: 0,
       firsts,
     },
+    {
+      ends: 'takes back sugar that only one gave, before the goods of the other are heard of',
+      edits: [withoutSugar, handOver, sendLast(1)],
+      others: [handOver, takeAllBack],
+      gone: 0,
+      firsts: [0],
+    },
+    {
+      ends: 'takes back sugar that was paid at the door, before any goods are heard of',
+      method: 'cod',
+      edits: [withoutSugar, handOver, sendLast(3)],
+      others: [handOver, takeAllBack],
+      gone: 0,
+      firsts: [0],
+    },
+    { ends: 'calls off twice', edits: [withoutSugar, callOff], others: [pack, callOff], gone: 0, firsts },
     ...Object.entries({
       'takes back': [handOver, takeAllBack],
       'calls off': [pack, callOff],
@@ -549,21 +571,21 @@ describe('an order of cocoa and sugar, edited at one till while the other works 
     }).map(([deed, acts]) => ({
       ends: `${deed} sugar before its packing is heard of`,
       edits: [withoutSugar, pack],
-      others: [...acts, sendGoodsLast],
+      others: [...acts, sendLast(3)],
       gone: 0,
       firsts,
     })),
   ];
-  it.each(CASES.flatMap((one) => one.firsts.map((first) => ({ ...one, first }))))(
+  it.each(CASES.flatMap((one) => one.firsts.map((first) => ({ method: 'on_account', ...one, first }))))(
     '$ends, till $first first',
-    async ({ edits, others, gone, first }) => {
+    async ({ method, edits, others, gone, first }) => {
       const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
       const before = await one(readBooks);
       const order = await one(async () => {
         const line = { quantity: 1, unit_price_cents: TIN };
         const cartItems = [cocoa, sugar].map(({ id, name }) => ({ ...line, product_id: id, product_name: name }));
         const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
-        const id = await sell(cocoaFor(2 * TIN, 'on_account', 2 * TIN, { ...later, cartItems }));
+        const id = await sell(cocoaFor(2 * TIN, method, 2 * TIN, { ...later, cartItems }));
         await sync();
         return { id, customerId: TINY.customerId, productId: cocoa.id };
       });
@@ -578,8 +600,9 @@ describe('an order of cocoa and sugar, edited at one till while the other works 
       const inTurn = first === 0 ? [one, two] : [two, one];
       for (const at of [...inTurn, ...inTurn, ...inTurn]) await at(sync);
       for (const at of inTurn) {
-        const { here, owes } = await at(readBooks);
-        expect({ gone: before.here - here, owes: owes - before.owes }).toEqual({ gone, owes: gone * TIN });
+        const { here, moved, owes } = await at(readBooks);
+        const seen = { gone: before.here - here, moved: moved - before.moved, owes: owes - before.owes };
+        expect(seen).toEqual({ gone, moved: 0 - gone, owes: gone * TIN });
       }
     },
   );

@@ -70,7 +70,8 @@ export function noteHandedOver(
 ): void {
   const id = parcelIdOf(sale.id, deviceId);
   const supplied = Object.fromEntries(lines.map((line) => [packingIdForLine(sale.id, line.id), suppliedOf(line)]));
-  if (!store.get(PARCELS, id)?.supplied) write.put(PARCELS, { id, store_id: sale.store_id, supplied });
+  const known = asInput(store.get(PARCELS, id)?.supplied);
+  if (Object.keys(known).length === 0) write.put(PARCELS, { id, store_id: sale.store_id, supplied });
   const notes: OrderNotes = { handed_over_from: deviceId ?? null };
   if (!notesOf(sale).handed_over_from) write.derive('sales', { id: sale.id, ...notes });
 }
@@ -83,18 +84,16 @@ export function packedOf(store: Store, sale: Row, line: Row): number | undefined
   return isSupplied ? supplied : packed;
 }
 
+/** Until the movements of a parcel have come, it held what its lines said. */
+const heldIn = (parcel: Row | undefined): Input => ({ ...asInput(parcel?.supplied), ...asInput(parcel?.packed) });
+
 /** Where two people packed one order, what has gone is the parcel of whoever handed over their own. */
 function parcelOf(store: Store, sale: Row, line: Row): number | undefined {
-  const taken = takenFor(store, sale, line);
   const parcel = store.get(PARCELS, parcelIdOf(sale.id, notesOf(sale).handed_over_from));
-  const id = packingIdForLine(sale.id, line.id);
-  const packed = asInput(parcel?.packed)[id];
-  // What has come back was packed, also where its movement is still on its way.
-  if (typeof packed === 'number') return packed;
-  if (!parcel?.packed || taken === undefined) return taken;
-  const supplied = asInput(parcel.supplied);
+  const held = heldIn(parcel)[packingIdForLine(sale.id, line.id)];
+  if (typeof held === 'number') return held;
   // Whoever tells only of the money names no lines.
-  return Object.keys(supplied).length > 0 && !supplied[id] ? 0 : taken;
+  return Object.keys(asInput(parcel?.supplied)).length > 0 ? 0 : takenFor(store, sale, line);
 }
 
 /**
@@ -109,9 +108,7 @@ export function noteBroughtBack(
   deviceId: string | undefined,
 ): boolean {
   const parcelId = parcelIdOf(sale.id, deviceId);
-  const parcel = store.get(PARCELS, parcelId);
-  // Its own movements may come behind the return. Until then it had what its lines said.
-  const packed = { ...asInput(parcel?.supplied), ...asInput(parcel?.packed) };
+  const packed = heldIn(store.get(PARCELS, parcelId));
   const ofLine = back.map(({ metadata, ...row }) => ({ ...row, ...asInput(metadata) }));
   const isFromHere = everyLineOf(store, sale).some((line) => {
     const cameBack = ofLine
@@ -170,7 +167,7 @@ export function settleGoods(write: Writer, store: Store, sale: Row): void {
  */
 function restockIdOf(store: Store, sale: Row, productId: unknown): string | undefined {
   if (!isClosed(sale)) return undefined;
-  const lines = linesOfOrder(store, sale).filter((line) => line.product_id === productId);
+  const lines = everyLineOf(store, sale).filter((line) => line.product_id === productId);
   const seeds =
     sale.lifecycle_status === 'voided'
       ? [voidStockIdSeed(String(sale.id), String(productId))]
@@ -219,6 +216,6 @@ export function noteStockTaken(write: Writer, store: Store, saleId: string): voi
   if (!sale || !notesOf(sale).stock_missing) return;
   // What isn't supplied is never packed.
   const toPack = linesOfOrder(store, sale).filter((line) => suppliedOf(line) > 0);
-  if (toPack.some((line) => packedOf(store, sale, line) === undefined)) return;
+  if (toPack.some((line) => takenFor(store, sale, line) === undefined)) return;
   write.derive('sales', { id: saleId, ...({ stock_missing: false } satisfies OrderNotes) });
 }
