@@ -59,12 +59,18 @@ function page({ store }: Services, outlet: StoreRow, after: number) {
   };
 }
 
-/** Never between a sale and its lines: a till that loses the next page would pack an order by the lines that it has. */
+/**
+ * Never between a sale and its lines: a till that loses the next page would pack an order by the lines that it has. Nor
+ * longer than what a till writes at once, which would part them there.
+ */
 function endOfPage(entries: readonly FeedEntry[]): number {
-  const saleId = saleOf(entries[PAGE_SIZE - 1]);
-  let end = PAGE_SIZE;
-  while (saleId && saleOf(entries[end]) === saleId) end += 1;
-  return Math.min(end, entries.length);
+  const saleId = saleOf(entries[PAGE_SIZE]);
+  if (!saleId) return Math.min(PAGE_SIZE, entries.length);
+  const isOther = (entry: FeedEntry) => saleOf(entry) !== saleId;
+  const begin = entries.slice(0, PAGE_SIZE).findLastIndex(isOther) + 1;
+  // A sale that fills a page goes whole all the same.
+  const end = entries.findIndex(isOther);
+  return begin || (end < 0 ? entries.length : end);
 }
 
 function saleOf(entry: FeedEntry | undefined): unknown {

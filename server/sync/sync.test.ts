@@ -444,8 +444,12 @@ it('never ends a page between an order and its lines, which another till would t
     for (let n = 1; n < 500; n += 1) write.put('customers', { id: TINY.customerId, name: `Adwoa ${n}` });
   });
   await cashier.push(saleRow(1));
-  const { changes } = await cashier.post('/sync/pull', { protocol: 'oplog', cursor, device_id: 'till-2' });
-  const tables = changes.slice(499).map((change: { table: string }) => change.table);
+  const pull = (after: string) => cashier.post('/sync/pull', { protocol: 'oplog', cursor: after, device_id: 'till-2' });
+  const first = await pull(cursor);
+  // A till writes 500 changes at once, and would part a longer page itself.
+  expect(first.changes).toHaveLength(499);
+  const { changes } = await pull(first.cursor);
+  const tables = changes.slice(0, 3).map((change: { table: string }) => change.table);
   expect(tables).toEqual(['transactions', 'sale_items', 'sales']);
 });
 
