@@ -501,6 +501,21 @@ it('no drawer lacks the cash beside a cheque that went back with a void, when th
   expect(await two(() => sync().then(() => drawerOf(order)))).toEqual({ in: 800, out: 800 });
 });
 
+it('no drawer holds what a void gave back of an order that another till had edited and cancelled', async () => {
+  const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
+  const order = await one(async () => {
+    const id = await sellTins('cash', '', { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' });
+    await sync();
+    return { id, customerId: TINY.customerId, productId: TINY.products[0].id };
+  });
+  await two(sync);
+  await one(() => editTo(1)(order).then(() => undo(order, 'cancel_whole_order', 'cash')));
+  expect(await two(() => voidTransaction(order.id))).toMatchObject({ toGiveBackCents: 2 * TIN });
+  for (const at of [one, two, one]) await at(sync);
+  const { drawer, owes } = await one(() => standingOf(order));
+  expect({ drawer, owes }).toEqual({ drawer: 0, owes: 0 });
+});
+
 describe('an order of cocoa and sugar, edited at one till while the other works by what it had heard', () => {
   const [cocoa, sugar] = TINY.products;
   const withoutSugar = async ({ id: orderId }: Order) => {

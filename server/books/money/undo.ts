@@ -260,11 +260,11 @@ export function closeSale(write: Writer, store: Store, sale: Row, closing: Closi
 }
 
 /** One till gave store credit for the order, and another the money: the customer has the money, and once. */
-export function voidInPlaceOfCancel(write: Writer, store: Store, id: string, paid_back_cents: number): void {
-  const sale = store.get('sales', id);
-  if (sale?.lifecycle_status !== 'cancelled' || paid_back_cents <= paidBackIn(sale.source)) return;
+export function voidInPlaceOfCancel(write: Writer, store: Store, sale: Row, paid_back_cents: number): void {
+  const { source } = sale;
+  if (sale.lifecycle_status !== 'cancelled' || paid_back_cents <= paidBackIn(source)) return;
   const before_close: BeforeClose = { ...beforeClose(sale), paid_back_cents };
-  writeStanding(write, store, id, STANDINGS.voided, { sale: { before_close } });
+  writeStanding(write, store, String(sale.id), STANDINGS.voided, { sale: { before_close, source } });
 }
 
 /** Then a hand-over that hadn't heard of it stands. */

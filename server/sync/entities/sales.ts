@@ -199,7 +199,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   if (closes) voidSale(before, header, operation, books);
   else if (from === 'cancelled' && to.startsWith('void')) {
     requireUndo(operation, before);
-    voidInPlaceOfCancel(write, store, id, givenBackBy(header, books));
+    if (sale) voidInPlaceOfCancel(write, store, withHeardEdit(sale, header), givenBackBy(header, books));
   } else if (to === 'completed' && from === 'pending') collectSale(header, operation, books);
   else if (to !== from && to.endsWith('refunded') && mayUndo(operation, before))
     write.put('transactions', { id, payment_status: to });
@@ -245,6 +245,12 @@ function givenBackBy(header: Row, { store }: Books): number {
   return Math.max(0, Math.min(Number(paid ?? 0), Number(header.total_cents ?? 0) - Number(creditApplied ?? 0)));
 }
 
+/** A till that hadn't heard of an edit has given back all that was paid. */
+function withHeardEdit(sale: Row, header: Row): Row {
+  const { before_edit, ...source } = asInput(sale.source);
+  return Number(header.total_cents) === Number(sale.total_cents) ? sale : { ...sale, source };
+}
+
 function voidSale(before: Row, header: Row, operation: Operation, books: Books): void {
   const { store, write } = books;
   const { author, queuedAt: at, outlet } = operation;
@@ -274,11 +280,7 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   if (isHandedOverSince(sale, asInput(header.metadata)))
     throw refuse('The goods have been handed over meanwhile. This is a return.');
   const movements = movementsOf(everyLineOf(store, sale), { min: 0 }, operation, books);
-  // A till that hadn't heard of an edit has given back all that was paid.
-  const { before_edit, ...source } = asInput(sale.source);
-  const isUnaware = Number(header.total_cents) !== Number(sale.total_cents);
-  const known = isUnaware ? { ...sale, source } : sale;
-  closeSale(write, store, known, { state, at, by: author.id, paidBackCents: cents, before });
+  closeSale(write, store, withHeardEdit(sale, header), { state, at, by: author.id, paidBackCents: cents, before });
   moveSaleStock(write, store, sale, movements, 'void', author.id);
 }
 
