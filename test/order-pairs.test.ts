@@ -523,6 +523,20 @@ describe('an order of cocoa and sugar, edited at one till while the other works 
     const kept = items.filter((item) => item.product_id === cocoa.id).map(({ id }) => ({ id, quantity: 1 }));
     await saveRepBookingEdit({ storeId, orderId, items: kept, customerConfirmed: true });
   };
+  /** Its product then stands in two lines, one of them taken out. */
+  const orderCocoaAnew = async ({ id: orderId }: Order) => {
+    const { items } = await loadRepBookingEditContext(storeId, orderId);
+    const anew = { product_id: cocoa.id, quantity: 1 };
+    const lines = items.map(({ id, product_id }) =>
+      product_id === cocoa.id ? { id: newId(), ...anew } : { id, quantity: 1 },
+    );
+    await saveRepBookingEdit({ storeId, orderId, items: lines, customerConfirmed: true });
+  };
+  const hear = async () => {
+    goOnline(server().url);
+    await sync();
+    goOffline();
+  };
   const withoutCocoa = async ({ id: saleId }: Order) => {
     const itemId = String((await readRow('sale_items', `sale_id = '${saleId}' AND product_id = '${cocoa.id}'`))?.id);
     const lines = [{ itemId, fulfilledSelectedQuantity: 0 }];
@@ -579,6 +593,20 @@ describe('an order of cocoa and sugar, edited at one till while the other works 
       firsts: [0],
     },
     { ends: 'calls off twice', edits: [withoutSugar, callOff], others: [pack, callOff], gone: 0, firsts },
+    {
+      ends: 'calls off twice what was ordered anew',
+      edits: [orderCocoaAnew, callOff],
+      others: [hear, pack, callOff],
+      gone: 0,
+      firsts: [0],
+    },
+    {
+      ends: 'calls off twice what had stood there before that',
+      edits: [orderCocoaAnew, callOff],
+      others: [pack, callOff],
+      gone: 0,
+      firsts: [0],
+    },
     ...Object.entries({
       'takes back': [handOver, takeAllBack],
       'calls off': [pack, callOff],

@@ -168,10 +168,12 @@ export function settleGoods(write: Writer, store: Store, sale: Row): void {
 function restockIdOf(store: Store, sale: Row, productId: unknown): string | undefined {
   if (!isClosed(sale)) return undefined;
   const lines = everyLineOf(store, sale).filter((line) => line.product_id === productId);
+  // Taken out and ordered anew, a product has two lines, of which the till knew one.
+  const packed = lines.filter((line) => takenFor(store, sale, line) !== undefined);
   const seeds =
     sale.lifecycle_status === 'voided'
       ? [voidStockIdSeed(String(sale.id), String(productId))]
-      : lines.map(({ id }) => cancelStockIdSeed(String(sale.id), String(id)));
+      : [...packed, ...lines].map(({ id }) => cancelStockIdSeed(String(sale.id), String(id)));
   return seeds.map(stableUuidFromSeed).find((id) => !store.get('inventory_adjustments', id));
 }
 
