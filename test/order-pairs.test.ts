@@ -516,6 +516,21 @@ it('no drawer holds what a void gave back of an order that another till had edit
   expect({ drawer, owes }).toEqual({ drawer: 0, owes: 0 });
 });
 
+it('nobody owes for what a colleague had left out of an order, also before the server hears of its goods', async () => {
+  const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
+  const order = await one(async () => {
+    const id = await sellTins('cod', '', { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' });
+    await sync();
+    return { id, customerId: TINY.customerId, productId: TINY.products[0].id };
+  });
+  await two(sync);
+  await one(() => supplyOne(order).then(sync));
+  server().refusals.next('inventory', { retriable: true, error: 'Not now.' }, 9);
+  await two(sync);
+  await two(() => handOver(order).then(sync));
+  expect(await two(() => sync().then(() => standingOf(order)))).toMatchObject({ drawer: TIN, owes: 0 });
+});
+
 describe('an order of cocoa and sugar, edited at one till while the other works by what it had heard', () => {
   const [cocoa, sugar] = TINY.products;
   const withoutSugar = async ({ id: orderId }: Order) => {

@@ -70,6 +70,7 @@ export function recordSupply(write: Writer, store: Store, sale: Row, quote: Shor
   }
   for (const table of ['sales', 'orders'])
     if (store.get(table, id)) write.put(table, { id, ...shortSupplyColumnsOf(quote) });
+  sendTillRecord(write, store, id);
   if (!cancelsOrder(quote)) return;
   const closing = {
     state: 'cancelled',
@@ -108,6 +109,12 @@ export const shortSupplyCents = (sale: Row, chargedCents: number): number =>
 export function resendSupply(write: Writer, store: Store, sale: Row): void {
   for (const { id } of linesOfOrder(store, sale)) write.put('sale_items', { id });
   write.put('sales', { id: sale.id });
+  sendTillRecord(write, store, String(sale.id));
+}
+
+/** Its lines travel inside of it, and whoever hands the order over says by them what the customer got. */
+function sendTillRecord(write: Writer, store: Store, id: string): void {
+  if (store.get('transactions', id)) write.put('transactions', { id });
 }
 
 /** A till may pack an order before it hears of an edit, or of what is to be left out. What it packed counts. */
