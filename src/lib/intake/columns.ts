@@ -161,6 +161,10 @@ function byPlace(list: List, column: BulkCsvColumn): Doubt | undefined {
   };
 }
 
+const priceOf = (unit: string): ColumnChoice => ({
+  label: `The price of one ${unit}`,
+  ...(isPackagingWrapperUnit(unit) ? { field: 'price', isOfPack: true } : { field: 'unit_price' }),
+});
 const inStock = (unit: string) => `${capitalised(pluralUnit(unit).toLowerCase())} in stock`;
 
 /** "Carton qty", and "24" below "Packing". */
@@ -174,7 +178,8 @@ function packOrStock(list: List, column: BulkCsvColumn): Doubt | undefined {
   }
   const isBare = field === 'packaging' && !countsPack(header) && readHeading(header)?.field !== 'packaging';
   if (!isBare || !cellsOf(list, column).some((cell) => /^\d+$/.test(cell) && cell !== '1')) return undefined;
-  return { field, choices: [packed, SIZE] };
+  // "Pack" may stand over prices, as "Carton" does.
+  return { field, choices: [packed, ...(unit ? [priceOf(unit)] : []), SIZE] };
 }
 
 /** "400g" below "Qty", and "Weight" beside the price of a box and that of a kilogram. */
@@ -221,7 +226,7 @@ function unitAlone(list: List, column: BulkCsvColumn): Doubt | undefined {
   return {
     field: has(list, likely) ? 'skip' : likely,
     choices: [
-      { label: `The price of one ${unit}`, field: price, ...(isPack && { isOfPack: true }) },
+      priceOf(unit),
       { label: inStock(unit), field: stock },
       ...(isPack && !has(list, 'packaging') ? [{ ...PACKED, label: `How many are in one ${unit}` }] : []),
     ],

@@ -206,6 +206,16 @@ export function withoutTax(headings: readonly string[]): string[] {
   });
 }
 
+/** "Base unit" alone is the unit. Beside another one, or a pack, nobody knows which of them has the price. */
+export function withoutBase(headings: readonly string[]): readonly string[] {
+  const isBase = (heading: string) => normalizeHeader(heading) === 'base_unit';
+  const isOther = (heading: string) =>
+    wordsOf(heading).some(isPackagingWrapperUnit) ||
+    /^(?!.*(?:price|cost)).*(?:unit|uom|measure|pack|conver|factor|content|size)/i.test(heading);
+  if (headings.some((heading) => !isBase(heading) && isOther(heading))) return headings;
+  return headings.map((heading) => (isBase(heading) ? 'Unit' : heading));
+}
+
 type Amount = 'price' | 'cost' | 'quantity';
 
 export interface HeadingUnit {
@@ -271,7 +281,9 @@ function unitWordOf(text: string): { unit?: string; isBracketed: boolean } {
 /** What the amounts below a heading are for that nothing is read from: "Wholesale (ctn)". Somebody says what they are. */
 export const unitNamedBy = (text: string): string => {
   const { unit } = unitWordOf(text);
-  return unit ? nameOfUnit(unit) : '';
+  // "Pack" alone names the field, and a unit too.
+  const alone = isPackagingWrapperUnit(text) ? countNounName(text) : undefined;
+  return alone ?? (unit ? nameOfUnit(unit) : '');
 };
 
 /** Packs whose heading says nothing of what is in them: a dozen is twelve. */

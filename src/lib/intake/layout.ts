@@ -20,6 +20,7 @@ import {
   readHeadings,
   unitInAmount,
   unitNamedBy,
+  withoutBase,
   withoutTax,
 } from './headings';
 import { readPackagingText } from './packaging-text';
@@ -176,7 +177,7 @@ const spread = (cells: readonly string[]) => {
 function headingsOf(lines: readonly string[], index: number, delimiter: string): Headings {
   const cellsAt = (at: number) => splitDelimitedLine(lines[at] ?? '', delimiter);
   const written = cellsAt(index);
-  const own = withoutTax(written);
+  const own = withoutBase(withoutTax(written));
   const plain = own.map(normalizeHeader);
   const below = cellsAt(index + 1);
   const isUnit = (cell: string) => !normalizeHeader(cell) || isUnitWord(normalizeHeader(cell));

@@ -105,6 +105,8 @@ interface Amounts {
   loose: string;
   /** That the price's heading names. */
   unit: string;
+  /** And that of the other one beside it, or what the pack sizes count. */
+  item?: string;
   /** The list has a column for the price of one item too. */
   hasItems: boolean;
   /** What each is for, in the list's own words. */
@@ -167,7 +169,11 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   const isOwn = unit !== '' && countedUnitName(unit) === countedUnitName(uom);
   const isCounted = isOwn || countNounName(unit) !== undefined || isPackagingMeasureUnit(unit);
   const isDozens = countNounName(unit) === 'Dozen';
-  const [price, unitPrice] = [money('price'), money('unit_price')];
+  const prices = [money('price'), money('unit_price')] as const;
+  // Of a box and a bag beside each other the dearer holds the other.
+  const isTurned =
+    isPackagingWrapperUnit(unitOf('unit_price')) && Number(prices[0]) < Number(prices[1]) && prices[0] !== '';
+  const [price, unitPrice] = isTurned ? prices.toReversed() : prices;
   const cost = money('cost') || money('unit_cost');
   const [perPrice, perCost] = [per('price', cells('selling_unit')), per('cost', cells('cost_unit'))];
   return {
@@ -178,7 +184,8 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
       ? plainNumber(12 * Number(count))
       : amountText(isCounted ? count : quantity, options.currency, hasThousandths),
     loose: options.ignoreQuantity ? '' : (isCounted && besides) || amountText(cells('unit_quantity')),
-    unit: unitOf('price'),
+    unit: unitOf(isTurned ? 'unit_price' : 'price'),
+    item: isTurned ? countNounName(unitOf('price')) : reader.itemHeaded,
     hasItems: positions.unit_price >= 0,
     per: {
       price: perPrice,
@@ -248,8 +255,8 @@ const countsPieces = (unit: string, count: number) =>
 function countIn(
   cell: string,
   uom: string,
-  { per, unitPrice }: Amounts,
-  { countsPacks, itemHeaded = 'pcs' }: LineReader,
+  { per, unitPrice, item = 'pcs' }: Amounts,
+  { countsPacks }: LineReader,
 ): string | undefined {
   const [, count = '', word = ''] = /^(\d+)\s*([a-z]*)$/i.exec(cell) ?? [];
   const isMeasured = isPackagingMeasureUnit(uom);
@@ -258,12 +265,12 @@ function countIn(
   const hasPacks = isPack || unitPrice !== '' || [per.price, per.stock].some((of) => countNounName(of) !== undefined);
   if (count && isMeasured && hasPacks && (!word || isSameUnit(word, uom))) return countedText(count, uom);
   // Below "Kg per bag" a cell of "25 kg" says no more than "25".
-  const isPlain = !word || (isPackagingMeasureUnit(word) && isSameUnit(word, itemHeaded));
+  const isPlain = !word || (isPackagingMeasureUnit(word) && isSameUnit(word, item));
   const isCount = count !== '' && isPlain && (countsPacks || countsPieces(uom, Number(count)));
   const isItem =
     isMeasured ||
     !(['', 'each', 'ea', 'outer', 'gross', 'ream', 'strip'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
-  return isCount ? countedText(count, isItem ? uom : itemHeaded) : undefined;
+  return isCount ? countedText(count, isItem ? uom : item) : undefined;
 }
 
 /** What the headings call the pack: a crate, or the bag or roll of what is sold by the kg or yard. A "box" may be in it. */
@@ -332,6 +339,8 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   // A pack of "1" is what its unit says: a bag, a tin.
   const isPacked = !isNoAmount(cells('packaging')) && (isPackInUnit || cells('packaging') !== '1');
   const pack = isPacked ? cells('packaging') : inUnit;
+  const headed =
+    packIn(uom, amounts) ?? reader.packHeaded ?? ((!pack && amounts.unitPrice && amounts.unit) || undefined);
   const packaging = resolveRowPackaging({
     name,
     cell: countIn(pack, uom, amounts, reader) ?? pack,
@@ -339,8 +348,8 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     price: cells('selling_unit') ? '' : amounts.price,
     unitPrice: amounts.unitPrice,
     uom,
-    pack: packIn(uom, amounts) ?? reader.packHeaded ?? ((!pack && amounts.unitPrice && amounts.unit) || undefined),
-    item: reader.itemHeaded,
+    pack: headed,
+    item: amounts.item,
     hasStrips: layout.units.includes('strip'),
     columnTrust: options.columnTrust,
   });

@@ -289,9 +289,35 @@ test('a packet beside a carton is what that holds, whichever is answered last', 
     expect(order.reduce(answered, proposed)).toEqual(['name', 'price', 'unit_price']);
 });
 
-test.each(['Unité de mesure', 'Unit Name'])('beef is sold by the kg that stands below “%s”', (heading) => {
+test.each(['Unité de mesure', 'Unit Name', 'Base Unit'])('beef is sold by the kg that stands below “%s”', (heading) => {
   const { rows } = read(`Item,${heading},Price\nBeef,kg,80`);
   expect(rows).toMatchObject([{ price: '80', uom: 'Kg' }]);
+});
+
+test.each(['Pack size,25kg', 'Sales UOM,bag', 'Price per bag,350'])(
+  'a bag’s price is no kilogram’s, whatever its base unit is: %s',
+  (column) => {
+    const [heading, cell] = column.split(',');
+    const { rows } = read(`Item,Base Unit,${heading},Price\nRice,kg,${cell},350`);
+    expect(rows).not.toMatchObject([{ price: '350', uom: 'Kg' }]);
+  },
+);
+
+test.each([
+  'Pack,Piece\nNoodles,130,5.80',
+  'Box,Packet\nNoodles,130,5.80',
+  'Carton,Pack,Pack size\nNoodles,130,5.80,40',
+])('whoever says truly that a list prices packs sells no whole one as a piece: %j', (list) => {
+  const { columns } = sniffBulkProductsCsv(`Item,${list}`);
+  const fields = columns.reduce(
+    (now, { choices }, at) => {
+      const answer = choices?.find(({ label }) => label.startsWith('The price of one '));
+      return answer ? withChoice(now, columns, at, answer) : now;
+    },
+    columns.map(({ field }) => field),
+  );
+  const [noodles] = parseBulkProductsWithMapping(`Item,${list}`, fields, { keepInvalidRows: true }).rows;
+  expect(noodles?.packaging?.uncounted).toMatchObject({ price: '130', each: '5.8' });
 });
 
 test('“Stock price” may be what was paid, and isn’t proposed as what is in stock', () => {
