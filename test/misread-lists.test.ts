@@ -160,6 +160,14 @@ test.each<[text: string, lines: string[], answered: string[]]>([
   }
 });
 
+test('chickens are sold by the piece unasked, where the stock shows that a list tells them from what it weighs', async () => {
+  const list = 'Item,Unit,Price,Stock\nBeef,kg,80,35.5\nSausage,pcs,25,20\nWhole chicken,pcs,90,14';
+  const sold = ['Beef: kg 80, 35.5 in stock', 'Sausage: piece 25, 20 in stock', 'Whole chicken: piece 90, 14 in stock'];
+  expect(ready(weighed(await added(list, 'weighed')))).toEqual(sold);
+  const goat = ready(weighed(await added(`${list}\nGoat,pcs,70,12.5`, 'weighed')));
+  expect(goat).toEqual(sold.slice(0, 1));
+});
+
 test('whatever is typed as the unit of what a till sells by the “pcs”, no carton is sold for the price of a piece', async () => {
   const asked = weighed(await added('Item,Unit,Price,Stock\nBeef,pcs,80,35', 'weighed'));
   const typed = (rows: BulkProductRow[], ...texts: string[]) =>

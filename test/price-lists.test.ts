@@ -508,8 +508,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Examination gloves: is 45.00 the price of a piece or of a carton of 100?',
       'Examination gloves: is 38.00 the cost of a piece or of a carton of 100?',
       'Examination gloves: does its stock of 5 count pieces or cartons of 100?',
-      'Examination gloves: carton of 100 45, piece 0.45, cost 0.38, 500 in stock',
-      'Face masks: carton of 50 18, piece 0.36, cost 0.24, 400 in stock',
+      'Examination gloves: box of 100 45, piece 0.45, cost 0.38, 500 in stock',
+      'Face masks: box of 50 18, piece 0.36, cost 0.24, 400 in stock',
       'Vitamin C tabs waits: Say which unit the price is for.',
       'Copy paper waits: “500” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
     ],
@@ -523,7 +523,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Stock cubes: does its stock of 5 count pieces or cartons of 60?',
       'Sardines: carton of 72 720, piece 10, 144 in stock',
       'Matches: carton of 100 90, piece 0.9, 300 in stock',
-      'Stock cubes: carton of 60 24, piece 0.4, 300 in stock',
+      'Stock cubes: box of 60 24, piece 0.4, 300 in stock',
       'Biscuits waits: “400” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
       'Milk drink waits: “500” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
     ],
@@ -1597,7 +1597,7 @@ test.each([
   ['Item,Pack size,Price\nSalt 1kg,1kg,5', 'Salt Outer 1kg', 1],
 ])('%j finds “%s”, as an earlier version named it', (text, name, packFactor) => {
   const fields = sniffBulkProductsCsv(text).columns.map(({ field }) => field);
-  const { rows } = parseIntakeUpload({ text, fields, options: {} });
+  const { rows } = parseIntakeUpload({ text, fields, options: { priceUnit: 'outer' } });
   expect(matchCatalog(rows, [keyOf({ name, packFactor })], { catalogId: 'main' }).size).toBe(1);
 });
 

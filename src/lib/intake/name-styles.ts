@@ -146,14 +146,15 @@ const inEachStyle = (parts: ProductNameParts): string[] =>
   NAME_STYLES.flatMap(({ value }) => (value === 'original' ? [] : formatProductName(parts, value)));
 
 /**
- * As earlier versions named it: "Milk 160g (48)" was "Milk (48)", and "1kg" came by the outer. Catalogs have these names, and
- * the same list comes again.
+ * As earlier versions named it: "Milk 160g (48)" was "Milk (48)", "1kg" came by the outer, and each pack of ten was a carton.
+ * Catalogs have these names, and the same list comes again.
  */
 function formerNames(parts: ProductNameParts, written: string): string[] {
   const [count] = /\(\d+\)/.exec(written) ?? [];
   const base = count ? `${nameWithoutPackaging(parts.base)} ${count}` : parts.base;
   return [
     formatProductName({ ...parts, unit: 'Outer' }, 'unit-size'),
+    formatProductName({ ...parts, outerUnit: 'Carton' }, 'size-pack'),
     ...(count ? inEachStyle({ ...parts, base }) : []),
   ];
 }

@@ -28,6 +28,7 @@ import {
   newLineReader,
   readListLines,
   tellSizesApart,
+  withPiecesMeant,
 } from './list-rows';
 import { readMoney } from './money';
 import { type PackagingLevel, parsePackaging, plannedPackaging } from './packaging';
@@ -151,7 +152,8 @@ function finished(
   read: BulkProductRow[],
   { layout, lines, shortened, options, leftOut, unnamed, pointed }: Reader,
 ): BulkParseResult {
-  const joined = joinUnitLines(tellSizesApart(read));
+  const meant = options.profile === 'weighed' ? withPiecesMeant(read) : read;
+  const joined = joinUnitLines(tellSizesApart(meant));
   const rows = options.keepInvalidRows ? joined : joined.filter(isBulkRowValid);
   const errors = [
     ...missingPrice(layout),

@@ -4,6 +4,7 @@ import { canImportAsNew } from '@/lib/intake/import-results';
 import { PRICES_STAY } from '@/lib/intake/landing';
 import type { BulkReview, ReasonCode } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { saysPieces } from '@/lib/intake/said';
 import type { SheetFilter } from '@/lib/intake/sheet';
 import { canSellWhole } from '@/lib/intake/unit-fixes';
 import { rowsNeedingUnitReview } from '@/lib/intake/unit-review';
@@ -45,6 +46,11 @@ export function furtherFixes(
           rowsNeedingUnitReview(rows, workbench.draft.latest().wizard.unitReview),
           (n) => `Sell ${n} as they are packed now`,
           workbench.keepUnits,
+        ),
+        ...offer(
+          review.reasons.flatMap(({ row }) => (row.packaging?.needsSellingUnit && saysPieces(row) ? row.id : [])),
+          (n) => `Sell ${n} by the piece, as the list says`,
+          (ids) => workbench.setSellingUnit(ids, 'Piece'),
         ),
         ...actions.templates.flatMap(({ names, ids }) =>
           offer(

@@ -15,6 +15,7 @@ import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
+import { furtherFixes } from '../table/further-fixes';
 import { intakeCsvSelectionFromFile } from './adding';
 import { createIntakeWorkbench, type IntakeWorkbench } from './workbench';
 
@@ -72,6 +73,22 @@ it('imports the template from the file to the till, without a warning', async ()
     { price_cents: 2000, cost_cents: 1500 },
   ]);
   expect(await addList(workbench, getBulkImportTemplate())).toContain('0 new · 2 already imported.');
+});
+
+it('sells all that a butcher’s till wrote “pcs” beside by the piece, with one press', async () => {
+  const workbench = await opened('butcher');
+  workbench.setWizard((now) => ({ ...now, profile: 'weighed' }));
+  await addList(workbench, 'Item,Unit,Price\nWhole chicken,pcs,90\nGuinea fowl,pcs,120\nGoat,,70');
+  workbench.weighIn('Kilogram');
+  const { rows } = workbench.draft.latest();
+  const fixes = furtherFixes('units', workbench.actions(), workbench.review(), workbench, rows);
+  fixes.find(({ title }) => title === 'Sell 2 by the piece, as the list says')?.run();
+  const { ready } = workbench.review();
+  expect(ready.map(({ name, packaging }) => `${name}: ${packaging?.singleUnit}`)).toEqual([
+    'Whole chicken: Piece',
+    'Guinea fowl: Piece',
+    'Goat: Kilogram',
+  ]);
 });
 
 it('sends rows whose answer was lost again, and each product is made once', async () => {
