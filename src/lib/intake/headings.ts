@@ -209,8 +209,10 @@ export function withoutTax(headings: readonly string[]): string[] {
 /** "Base unit" alone is the unit. Beside another one, or a pack, nobody knows which of them has the price. */
 export function withoutBase(headings: readonly string[]): readonly string[] {
   const isBase = (heading: string) => normalizeHeader(heading) === 'base_unit';
+  const named = (['selling_unit', 'packaging', 'size'] as const).flatMap(namesOf);
   const isOther = (heading: string) =>
-    wordsOf(heading).some(isPackagingWrapperUnit) ||
+    !['', 'each'].includes(unitNamedBy(heading)) ||
+    named.includes(normalizeHeader(heading)) ||
     /^(?!.*(?:price|cost)).*(?:unit|uom|measure|pack|conver|factor|content|size)/i.test(heading);
   if (headings.some((heading) => !isBase(heading) && isOther(heading))) return headings;
   return headings.map((heading) => (isBase(heading) ? 'Unit' : heading));
