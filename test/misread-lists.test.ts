@@ -176,6 +176,8 @@ test('whatever is typed as the unit of what a till sells by the “pcs”, no ca
   expect(typed(asked, 'k', 'kg')).toEqual(['Beef: kg 80, 35 in stock']);
   const slip = asked.map((row) => withSellingUnit(row, 'Piece'));
   expect(typed(slip, 'kg')).toEqual(['Beef: kg 80, 35 in stock']);
+  const believed = await added('Item,Unit,Price,Stock\nBeef,pcs,80,35\nGoat,pcs,70,12\nLiver,kg,60,2.5', 'weighed');
+  expect(typed(believed.slice(0, 1), 'k', 'kg')).toEqual(['Beef: kg 80, 35 in stock']);
 });
 
 test('a newer list’s whole goat is no kilogram', async () => {

@@ -106,10 +106,10 @@ const amountsOf = (row: BulkProductRow): SaidAmounts => row.said ?? saidInFields
 
 /** Some tills write "pcs" beside everything. Of what a shop weighs that is one of whatever it is sold by. */
 const ONE = 'smallest';
-const isPiece = ({ of }: Said) => of === ONE || countNounName(of) === 'Piece';
+const isOfPieces = (of: string) => of === ONE || countNounName(of) === 'Piece';
 
 export const saysPieces = ({ said }: BulkProductRow): boolean =>
-  said !== undefined && [...said.price, ...said.cost, ...said.stock].some(isPiece);
+  said !== undefined && [...said.price, ...said.cost, ...said.stock].some(({ of }) => isOfPieces(of));
 
 /** Whole packs in stock would be lost with their pack. */
 export const hasPacksInStock = (row: BulkProductRow): boolean =>
@@ -245,11 +245,13 @@ export function repacked(row: BulkProductRow, next: BulkRowPackaging): BulkProdu
     before.levels.length > 1 &&
     before.levels.length === after.levels.length &&
     before.levels.every(({ factor }, at) => factor === after.levels[at]?.factor);
-  const isAnswer = row.packaging?.needsSellingUnit && !next.needsSellingUnit;
+  const isPiece = before.levels.length === 1 && isOfPieces(before.levels[0]?.name ?? '');
+  const isCalledOtherwise = isPiece && next.singleUnit !== undefined && !isOfPieces(next.singleUnit);
+  const isAnswer = (row.packaging?.needsSellingUnit || isCalledOtherwise) && !next.needsSellingUnit;
   // A unit that is only called otherwise keeps its amounts.
   const kept = (list: Said[]) =>
     list.map((said) => {
-      if (isAnswer && isPiece(said)) return { ...said, of: ONE };
+      if (isAnswer && isOfPieces(said.of)) return { ...said, of: ONE };
       const key = isSamePack && said.of && !levelOf(said.of, after) && levelOf(said.of, before);
       return key ? { ...said, of: unitOf(after, key) } : said;
     });
