@@ -4,6 +4,7 @@ import { type CatalogKey, matchCatalog, outerPackFactor } from '@/lib/intake/cat
 import { withChoice } from '@/lib/intake/columns';
 import { BULK_IMPORT_FIELDS } from '@/lib/intake/headings';
 import { type IntakeImportOptions, mergeIntoDraft, parseIntakeUpload, prepareForDraft } from '@/lib/intake/landing';
+import { planDraftMerge } from '@/lib/intake/merge';
 import { applyNameStyleToRows, NAME_STYLES } from '@/lib/intake/name-styles';
 import { openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
 import { reviewIntakeDraft } from '@/lib/intake/review';
@@ -1593,12 +1594,30 @@ test.each(NAME_STYLES.map(({ value }) => value))(
 
 test.each([
   ['Item,Unit,Pack size,Price\nSugar 1kg,Bag,10,140', 'Sugar 1kg (Carton of 10)', 10],
+  ['Item,Unit,Pack size,Price\nSugar 1kg,Bag,10,140', 'Sugar 1kg (Bag of 10)', 10],
+  ['Item,Unit,Pack size,Price\nZinc 20mg tabs,Pack,100,45', 'Zinc tabs 20mg (Box of 100)', 100],
   ['Item,Price\nMilk 160g (48),6', 'Milk (48)', 48],
   ['Item,Pack size,Price\nSalt 1kg,1kg,5', 'Salt Outer 1kg', 1],
-])('%j finds “%s”, as an earlier version named it', (text, name, packFactor) => {
+])('%j finds “%s”, as an earlier version or another answer named it', (text, name, packFactor) => {
+  const fields = sniffBulkProductsCsv(text).columns.map(({ field }) => field);
+  for (const options of [{}, { priceUnit: 'outer' }] as const) {
+    const { rows } = parseIntakeUpload({ text, fields, options });
+    expect(matchCatalog(rows, [keyOf({ name, packFactor })], { catalogId: 'main' }).size).toBe(1);
+  }
+});
+
+test('a draft from before packs had names knows which of two sizes has been imported', () => {
+  const text = 'Item,Unit,Pack Size,Price\nToilet Roll,pack,10,45\nToilet Roll,pack,20,85';
   const fields = sniffBulkProductsCsv(text).columns.map(({ field }) => field);
   const { rows } = parseIntakeUpload({ text, fields, options: { priceUnit: 'outer' } });
-  expect(matchCatalog(rows, [keyOf({ name, packFactor })], { catalogId: 'main' }).size).toBe(1);
+  const [ten, twenty] = ['5045073857960400', '4507570059790273'].map((sourceKey, at) => ({
+    ...(rows[at] as BulkProductRow),
+    id: sourceKey,
+    sourceKey,
+  }));
+  const imported = [{ ...ten, publishedProductId: 'ten' } as BulkProductRow];
+  const plan = planDraftMerge([twenty as BulkProductRow], rows, { imported });
+  expect(plan).toMatchObject({ add: [], update: [], skippedSame: 1, alreadyImported: 1 });
 });
 
 /** A heading with what stands below it; nothing where a list lacks the column. */

@@ -3,6 +3,7 @@ import { type BulkRowPackaging, type PackagingPlan, parsePackaging } from './pac
 import { formatSize, nameWithoutPackaging, readNamePackaging, readPackagingText } from './packaging-text';
 import { type BulkProductRow, createEmptyBulkRow, type RowExtraction } from './row';
 import { rowPackaging } from './row-packaging';
+import { unitName } from './unit-words';
 
 // Names come from lists, photos and the keyboard in any shape; a draft can give them one.
 
@@ -149,12 +150,13 @@ const inEachStyle = (parts: ProductNameParts): string[] =>
  * As earlier versions named it: "Milk 160g (48)" was "Milk (48)", "1kg" came by the outer, and each pack of ten was a carton.
  * Catalogs have these names, and the same list comes again.
  */
-function formerNames(parts: ProductNameParts, written: string): string[] {
+function formerNames(parts: ProductNameParts, { name, originalName: written = name, uom }: BulkProductRow): string[] {
   const [count] = /\(\d+\)/.exec(written) ?? [];
   const base = count ? `${nameWithoutPackaging(parts.base)} ${count}` : parts.base;
   return [
     formatProductName({ ...parts, unit: 'Outer' }, 'unit-size'),
-    formatProductName({ ...parts, outerUnit: 'Carton' }, 'size-pack'),
+    // A pack of tablets was a box; any is called what the list calls it once somebody says what its price is for.
+    ...['Carton', 'Box', unitName(uom)].map((outerUnit) => formatProductName({ ...parts, outerUnit }, 'size-pack')),
     ...(count ? inEachStyle({ ...parts, base }) : []),
   ];
 }
@@ -162,7 +164,7 @@ function formerNames(parts: ProductNameParts, written: string): string[] {
 /** The row's name in every style. */
 export function styledNames(row: BulkProductRow): string[] {
   const parts = rowNameParts(row);
-  return parts ? [...inEachStyle(parts), ...formerNames(parts, row.originalName ?? row.name)] : [];
+  return parts ? [...inEachStyle(parts), ...formerNames(parts, row)] : [];
 }
 
 /** A name that the merchant wrote or changed is never restyled. */

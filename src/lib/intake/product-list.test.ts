@@ -167,11 +167,16 @@ test.each([
   expect(read(text).rows).toMatchObject([{ name: 'Milo', price: '12.5', stockQty: '3' }]);
 });
 
-test('one piece for more than the whole comes singly, and sells for its own price', () => {
-  const text = 'Item,Wholesale,Retail,Stock\nTorch,45,55,6';
-  const { rows } = parseBulkProductsWithMapping(text, ['name', 'price', 'unit_price', 'quantity']);
-  expect(rows).toMatchObject([{ price: '55', stockQty: '6' }]);
-});
+test.each(['Wholesale,Retail,45', 'Carton price,Price per pack,45', 'Carton price,Price per pack,0'])(
+  'one piece for more than the whole comes singly, and sells for its own price: %s',
+  (told) => {
+    const [whole, one, price] = told.split(',');
+    const text = `Item,${whole},${one},Stock\nTorch,${price},55,6`;
+    const { rows } = parseBulkProductsWithMapping(text, ['name', 'price', 'unit_price', 'quantity']);
+    expect(rows).toMatchObject([{ price: '55', stockQty: '6' }]);
+    expect(rows[0]?.packaging?.uncounted).toBeUndefined();
+  },
+);
 
 test('a column that somebody has to explain keeps the unit that its heading names', () => {
   const text = 'Item,Wholesale (ctn),Retail\nSoap,84,';
@@ -195,12 +200,19 @@ test('a list in pieces gives the same rows, and stops when it is told to', async
 
 test('rows that failed come back with their cartons and their prices per bottle', () => {
   const bothPriced = 'name,packaging,carton price,piece price\nCola,12 pcs,78,7';
-  const before = [...read(getBulkImportTemplate()).rows, ...read(bothPriced).rows];
+  const boxed = 'Item,Unit,Pack size,Price\nGloves,box,100,45';
+  const before = [getBulkImportTemplate(), bothPriced, boxed].flatMap(
+    (list) => read(list, { priceUnit: 'outer' }).rows,
+  );
   const [, , ...plain] = serializeBulkProductsCsv([{ ...before[0], name: '=Juice,\nred' } as never]).split('\n');
   expect(plain).toEqual([]);
   const after = read(serializeBulkProductsCsv(before)).rows;
   const told = (rows: typeof before) =>
-    rows.map((row) => [row.name, row.stockQty, rowPackaging(row).levels.map((level) => levelAmounts(row, level))]);
+    rows.map((row) => [
+      row.name,
+      row.stockQty,
+      rowPackaging(row).levels.map((level) => [level.name, levelAmounts(row, level)]),
+    ]);
   expect(told(after)).toEqual(told(before));
 });
 
@@ -294,7 +306,7 @@ test.each(['Unité de mesure', 'Unit Name', 'Base Unit'])('beef is sold by the k
   expect(rows).toMatchObject([{ price: '80', uom: 'Kg' }]);
 });
 
-test.each(['Pack size,25kg', 'Sales UOM,bag', 'Price per bag,350'])(
+test.each(['Pack size,25kg', 'Colisage,25', 'Weight,25kg', 'Sales UOM,bag', 'Price per bag,350'])(
   'a bag’s price is no kilogram’s, whatever its base unit is: %s',
   (column) => {
     const [heading, cell] = column.split(',');
@@ -302,6 +314,16 @@ test.each(['Pack size,25kg', 'Sales UOM,bag', 'Price per bag,350'])(
     expect(rows).not.toMatchObject([{ price: '350', uom: 'Kg' }]);
   },
 );
+
+test.each([
+  'Base Unit,Price (ctn)\nRice,kg,350',
+  'Base Unit,Outer price\nRice,kg,350',
+  'Base Unit,Price,Per\nRice,kg,350,bag',
+])('a price whose unit the list names is for that, whatever the base unit is: %j', (list) => {
+  const [rice] = read(`Item,${list}`).rows;
+  expect(rice && packagingRowError(rice)).toBeNull();
+  expect(rice).not.toMatchObject({ uom: 'Kg' });
+});
 
 test.each([
   'Pack,Piece\nNoodles,130,5.80',

@@ -32,7 +32,12 @@ import {
 } from './list-rows';
 import { readMoney } from './money';
 import { type PackagingLevel, parsePackaging, plannedPackaging } from './packaging';
-import { type PackagingTextReading, readNamePackaging, readPackagingText } from './packaging-text';
+import {
+  isPackagingWrapperUnit,
+  type PackagingTextReading,
+  readNamePackaging,
+  readPackagingText,
+} from './packaging-text';
 import { type BulkProductRow, normalizeBulkUom } from './row';
 import { levelAmounts, rowPackaging } from './row-packaging';
 import { isBulkRowValid } from './row-problems';
@@ -348,8 +353,10 @@ function packCells(row: BulkProductRow): string[] {
   const per = (key: string | undefined, amount: string) => unitOf(plan, key) || (readMoney(amount) ? '?' : '');
   const { costUnitKey, priceUnitKey, stockUnitKey, sellOverrides } = packaging;
   const ofItem = sellOverrides && levelAmounts(row, plan.levels.at(-1) as PackagingLevel, plan).sell;
+  const pack = plan.levels[0]?.name ?? '';
   return [
-    packaging.text,
+    // "10 PIECES" alone are read as a carton.
+    isPackagingWrapperUnit(pack) ? packaging.text.replace(/^\d+ [a-z]+$/i, `${pack}/$&`) : packaging.text,
     per(costUnitKey, row.cost),
     ofItem ? 'outer' : per(priceUnitKey, row.price),
     per(stockUnitKey, row.stockQty),
