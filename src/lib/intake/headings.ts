@@ -214,8 +214,8 @@ export function withoutBase(headings: readonly string[]): readonly string[] {
     !['', 'each'].includes(unitNamedBy(heading)) ||
     named.includes(normalizeHeader(heading)) ||
     /^(?!.*(?:price|cost)).*(?:unit|uom|measure|pack|conver|factor|content|size)/i.test(heading);
-  if (headings.some((heading) => !isBase(heading) && isOther(heading))) return headings;
-  return headings.map((heading) => (isBase(heading) ? 'Unit' : heading));
+  const isAlone = headings.some(isBase) && !headings.some((heading) => !isBase(heading) && isOther(heading));
+  return isAlone ? headings.map((heading) => (isBase(heading) ? 'Unit' : heading)) : headings;
 }
 
 type Amount = 'price' | 'cost' | 'quantity';
