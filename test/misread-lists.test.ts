@@ -164,8 +164,9 @@ test('chickens are sold by the piece unasked, where the stock shows that a list 
   const list = 'Item,Unit,Price,Stock\nBeef,kg,80,35.5\nSausage,pcs,25,20\nWhole chicken,pcs,90,14';
   const sold = ['Beef: kg 80, 35.5 in stock', 'Sausage: piece 25, 20 in stock', 'Whole chicken: piece 90, 14 in stock'];
   expect(ready(weighed(await added(list, 'weighed')))).toEqual(sold);
-  const goat = ready(weighed(await added(`${list}\nGoat,pcs,70,12.5`, 'weighed')));
-  expect(goat).toEqual(sold.slice(0, 1));
+  // A till may write it beside meat as well.
+  expect(ready(weighed(await added(`${list}\nGoat,pcs,70,12`, 'weighed')))).toEqual(sold);
+  expect(ready(weighed(await added(`${list}\nGoat,pcs,70,12.5`, 'weighed')))).toEqual(sold.slice(0, 1));
 });
 
 test('whatever is typed as the unit of what a till sells by the “pcs”, no carton is sold for the price of a piece', async () => {

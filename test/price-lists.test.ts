@@ -511,7 +511,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Examination gloves: does its stock of 5 count pieces or cartons of 100?',
       'Examination gloves: box of 100 45, piece 0.45, cost 0.38, 500 in stock',
       'Face masks: box of 50 18, piece 0.36, cost 0.24, 400 in stock',
-      'Vitamin C tabs waits: Say which unit the price is for.',
+      'Vitamin C tabs waits: Choose the unit for opening stock.',
       'Copy paper waits: “500” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
     ],
   ],
@@ -1184,8 +1184,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
     { currency: 'NGN' },
     [
       'What is “Pcs/pack”?',
-      'Eko biscuits 30g waits: How many pieces are in one carton? Type it as the pack size.',
-      'Eko wafers 20g waits: How many pieces are in one carton? Type it as the pack size.',
+      'Eko biscuits 30g waits: How many packs are in one carton? Type it as the pack size.',
+      'Eko wafers 20g waits: How many packs are in one carton? Type it as the pack size.',
     ],
   ],
   [
@@ -1561,6 +1561,14 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Gloves: does its stock of 400 count pieces or cartons of 100?',
       'Paracetamol 500mg tabs: box of 100 45, piece 0.45, 1200 in stock',
       'Gloves: carton of 100 60, piece 0.6, 400 in stock',
+    ],
+  ],
+  [
+    '168-cartons-of-packets.csv',
+    { count: '24' },
+    [
+      'Eko chewing gum: carton of 24 240, packet 11, 36 in stock',
+      'Eko peppermint: carton of 24 150, packet 7, 48 in stock',
     ],
   ],
 ])('%s', async (file, person, lines) => {

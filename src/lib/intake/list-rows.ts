@@ -18,7 +18,7 @@ import { type ProfileChoice, soldBy } from './profile';
 import { resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, isDefaultUom, ownCurrency } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
-import { asRead, asUncounted, repacked, type Said, type SaidAmounts, saysPieces } from './said';
+import { asRead, asUncounted, holds, repacked, type Said, type SaidAmounts, saysPieces } from './said';
 import { countedUnitName, countNounName, unitName } from './unit-words';
 
 // The lines of a product list as draft rows.
@@ -213,12 +213,14 @@ function unitInName(name: string): string {
 }
 
 /** The unit of what comes in no pack, or nothing where the line names none. */
-function singleUnit(cells: Cells, { per, unitPrice, hasItems }: Amounts): string {
+function singleUnit(cells: Cells, { per, unitPrice, hasItems, unit, item = '' }: Amounts): string {
   if (cells('uom')) return cells('uom');
   const named = unitInName(cells('name'));
   // Beside a price for one item "outer" is whatever holds it; alone, matches are sold by the outer.
   const isWord = !['', 'each', '?'].includes(per.price) && !(hasItems && per.price === 'outer');
-  const priced = isWord && !unitPrice ? per.price : '';
+  // A carton beside the price of a packet holds packets.
+  const inside = item !== 'Dozen' && holds(unit, item) ? item : '';
+  const priced = unitPrice ? inside : isWord ? per.price : '';
   return named || priced || (isPackagingMeasureUnit(per.stock) ? per.stock : '');
 }
 
@@ -226,7 +228,7 @@ function singleUnit(cells: Cells, { per, unitPrice, hasItems }: Amounts): string
 function withOpenCount(
   row: BulkProductRow,
   said: SaidAmounts,
-  { per, price, unitPrice, cost, stock, unit: headed, hasItems }: Amounts,
+  { per, price, unitPrice, cost, stock, unit: headed, item, hasItems }: Amounts,
   isAlone: boolean,
 ): BulkProductRow {
   const own = unitName(rowPackaging(row).levels[0]?.name ?? row.uom);
@@ -244,7 +246,7 @@ function withOpenCount(
   const named = (list: Said[]) => list.map((one) => (one.of === 'outer' ? { ...one, of: pack } : one));
   const told = { price: named(said.price), cost: named(said.cost), stock: named(said.stock) };
   // Where some are sold singly, 30 in stock beside a carton's price alone may be either.
-  const isEither = hasItems && price && Number(stock) > 0 && !per.stock && isPackagingWrapperUnit(own);
+  const isEither = hasItems && price && Number(stock) > 0 && !per.stock && isPackagingWrapperUnit(own) && own !== item;
   return isEither ? asUncounted({ ...row, uom: 'Piece' }, told, own) : asRead(row, told);
 }
 
@@ -511,16 +513,19 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
   });
 }
 
+const MEAT =
+  /\b(?:meat|beef|goat|mutton|lamb|pork|liver|kidneys?|gizzards?|tripe|bones?|mince|fillets?|ribs|thighs?|wings?|viande|b(?:oe|œ)uf|ch[eè]vre|mouton|porc|foie)\b/i;
+
 /**
  * Some tills write "pcs" beside whatever they sell. The list of a shop that weighs means it where its stock has fractions of
- * what comes by the kilogram, and only whole numbers of its pieces.
+ * what comes by the kilogram, and only whole numbers of its pieces. About meat somebody is asked all the same.
  */
 export function withPiecesMeant(rows: BulkProductRow[]): BulkProductRow[] {
   const isWeighed = ({ uom, stockQty }: BulkProductRow) => isPackagingMeasureUnit(uom) && /\.\d/.test(stockQty);
   const pieces = new Set(rows.filter((row) => !row.packaging && isDefaultUom(row.uom) && saysPieces(row)));
   const counts = [...pieces].map(({ stockQty }) => Number(stockQty)).filter((count) => count !== 0);
   if (counts.length < 2 || !counts.every(Number.isInteger) || !rows.some(isWeighed)) return rows;
-  return rows.map((row) => (pieces.has(row) ? { ...row, uom: 'pcs' } : row));
+  return rows.map((row) => (pieces.has(row) && !MEAT.test(row.name) ? { ...row, uom: 'pcs' } : row));
 }
 
 /** "Cooking oil" of 1L and of 5L would be two products of one name. */

@@ -138,6 +138,9 @@ export function withAmountUnits(
   return (['costUnit', 'priceUnit', 'stockUnit'] as const).reduce((now, unit) => {
     const given = unit === 'costUnit' ? costUnitOf(row) : answers[unit];
     if (!given) return now;
+    // What is sold by the piece among cartons is counted so, too: its stock is asked about again with its price.
+    const isOther = answers.priceUnit !== undefined && unnamedUnits(now).includes('priceUnit');
+    if (unit === 'stockUnit' && given === 'outer' && isOther) return now;
     const answered = (of: PackUnit) =>
       withAnswer(now, KIND_OF[unit], of, { by: question, isOpen: open.includes(unit) });
     if (unit !== 'priceUnit') return answered(given);

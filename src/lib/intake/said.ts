@@ -259,11 +259,12 @@ export function repacked(row: BulkProductRow, next: BulkRowPackaging): BulkProdu
   return withAmounts(row, { price: kept(price), cost: kept(cost), stock: kept(stock) }, next);
 }
 
-/** A carton holds packets, and a roll metres. A sack is a bag. */
-function holds(pack: string, unit: string): boolean {
+/** A carton holds packets, as a box does, and a roll metres. A sack is a bag. */
+export function holds(pack: string, unit: string): boolean {
   if (isPackagingMeasureUnit(unit)) return countNounName(pack) !== undefined;
   const isSack = unitName(pack) === 'Sack' && unitName(unit) === 'Bag';
-  return isPackagingWrapperUnit(pack) && wrapperRank(pack) > wrapperRank(unit) && !isSack;
+  const isBox = unitName(pack) === 'Box' && unitName(unit) === 'Packet';
+  return isPackagingWrapperUnit(pack) && (isBox || wrapperRank(pack) > wrapperRank(unit)) && !isSack;
 }
 
 const moneyOf = ({ amount }: Said) => readMoney(amount) ?? 0;

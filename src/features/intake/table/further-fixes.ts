@@ -48,7 +48,10 @@ export function furtherFixes(
           workbench.keepUnits,
         ),
         ...offer(
-          review.reasons.flatMap(({ row }) => (row.packaging?.needsSellingUnit && saysPieces(row) ? row.id : [])),
+          // Of what has 12.5 in stock none is a piece.
+          review.reasons.flatMap(({ row }) =>
+            row.packaging?.needsSellingUnit && saysPieces(row) && !/\.\d/.test(row.stockQty) ? row.id : [],
+          ),
           (n) => `Sell ${n} by the piece, as the list says`,
           (ids) => workbench.setSellingUnit(ids, 'Piece'),
         ),
