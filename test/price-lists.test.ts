@@ -1571,6 +1571,12 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Eko peppermint: carton of 24 150, packet 7, 48 in stock',
     ],
   ],
+  [
+    '169-boxes-of-bags.csv',
+    { columns: { 'Bag price': 'The price of one' }, count: '24' },
+    ['What is “Bag price”?', 'Eko toffees: box of 24 240, piece 11, 36 in stock'],
+  ],
+  ['170-boxes-of-strips.csv', { count: '10' }, ['Eko paracetamol: box of 10 25, strip 3, 36 in stock']],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -243,11 +243,16 @@ function withOpenCount(
       stock: said.stock.map(({ amount }) => ({ amount, of: '' })),
     });
   const pack = !unitPrice ? own : isPackagingWrapperUnit(headed) ? headed : 'Carton';
-  const named = (list: Said[]) => list.map((one) => (one.of === 'outer' ? { ...one, of: pack } : one));
+  // Of a box and a bag beside each other the cheaper one is a piece of what the other holds.
+  const inside = unitPrice && item && !holds(pack, item) ? item : undefined;
+  const isInside = (of: string) => inside !== undefined && isSameUnit(of, inside);
+  const named = (list: Said[]) =>
+    list.map((one) => (one.of === 'outer' ? { ...one, of: pack } : isInside(one.of) ? { ...one, of: 'each' } : one));
   const told = { price: named(said.price), cost: named(said.cost), stock: named(said.stock) };
   // Where some are sold singly, 30 in stock beside a carton's price alone may be either.
   const isEither = hasItems && price && Number(stock) > 0 && !per.stock && isPackagingWrapperUnit(own) && own !== item;
-  return isEither ? asUncounted({ ...row, uom: 'Piece' }, told, own) : asRead(row, told);
+  if (isEither) return asUncounted({ ...row, uom: 'Piece' }, told, own);
+  return asRead(isInside(own) ? { ...row, uom: 'Piece' } : row, told);
 }
 
 /** What people and programs write where a product has no code. */
@@ -378,7 +383,9 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   const packed = isSoldSo ? row : named;
   if (rowPackaging(packed).levels.length === 1) {
     const content = packed.packaging?.singleContent;
-    const unit = unitHint((!packed.packaging || content) && !isPackInUnit ? singleUnit(cells, amounts) : '');
+    const isOfStrip = layout.units[layout.positions.unit_price] === 'strip';
+    const open = { ...amounts, item: amounts.item ?? (isOfStrip ? 'Strip' : undefined) };
+    const unit = unitHint((!packed.packaging || content) && !isPackInUnit ? singleUnit(cells, open) : '');
     const single = {
       ...packed,
       ...(unit && { uom: unit }),
@@ -387,7 +394,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
         packaging: { ...soldBy(unitName(uom)), source: 'name' as const, generatedFromName: named.packaging?.text },
       }),
     };
-    return withOpenCount(single, said, amounts, cells('packaging') === '1');
+    return withOpenCount(single, said, open, cells('packaging') === '1');
   }
   const told = asRead(packed, said);
   for (const unit of unnamedUnits(told)) reader.unnamed[unit] ??= told;

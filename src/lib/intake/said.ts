@@ -164,8 +164,7 @@ function countedStock(shown: readonly Placed[], { levels }: PackagingPlan): { am
 /** What is known of a whole pack and of one item, while nobody says how many it holds. */
 function uncountedOf(unit: string, { price, cost, stock }: SaidAmounts): UncountedPack {
   // The packets in a carton are its items.
-  const isWhole = ({ of }: Said) =>
-    of === 'outer' || (isPackagingWrapperUnit(of) && wrapperRank(of) >= wrapperRank(unit));
+  const isWhole = ({ of }: Said) => of === 'outer' || (isPackagingWrapperUnit(of) && !holds(unit, of));
   const amountOf = (list: readonly Said[], ofPack: boolean) =>
     list.find((said) => isGiven(said) && isWhole(said) === ofPack)?.amount;
   return {
