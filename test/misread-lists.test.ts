@@ -165,7 +165,7 @@ test('chickens are sold by the piece unasked, where the stock shows that a list 
   const sold = ['Beef: kg 80, 35.5 in stock', 'Sausage: piece 25, 20 in stock', 'Whole chicken: piece 90, 14 in stock'];
   expect(ready(weighed(await added(list, 'weighed')))).toEqual(sold);
   // A till may write it beside meat as well.
-  expect(ready(weighed(await added(`${list}\nGoat,pcs,70,12`, 'weighed')))).toEqual(sold);
+  expect(ready(weighed(await added(`${list}\nGoat,pcs,70,12\nCatfish,pcs,60,9`, 'weighed')))).toEqual(sold);
   expect(ready(weighed(await added(`${list}\nGoat,pcs,70,12.5`, 'weighed')))).toEqual(sold.slice(0, 1));
 });
 

@@ -521,11 +521,11 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
 }
 
 const MEAT =
-  /\b(?:meat|beef|goat|mutton|lamb|pork|liver|kidneys?|gizzards?|tripe|bones?|mince|fillets?|ribs|thighs?|wings?|viande|b(?:oe|œ)uf|ch[eè]vre|mouton|porc|foie)\b/i;
+  /\b(?:meat|beef|steaks?|\w*fish|goat|mutton|lamb|pork|liver|kidneys?|gizzards?|tripe|bones?|mince|fillets?|ribs|thighs?|wings?|viande|b(?:oe|œ)uf|ch[eè]vre|mouton|porc|foie|poisson)\b/i;
 
 /**
  * Some tills write "pcs" beside whatever they sell. The list of a shop that weighs means it where its stock has fractions of
- * what comes by the kilogram, and only whole numbers of its pieces. About meat somebody is asked all the same.
+ * what comes by the kilogram, and only whole numbers of its pieces. About meat and fish somebody is asked all the same.
  */
 export function withPiecesMeant(rows: BulkProductRow[]): BulkProductRow[] {
   const isWeighed = ({ uom, stockQty }: BulkProductRow) => isPackagingMeasureUnit(uom) && /\.\d/.test(stockQty);
