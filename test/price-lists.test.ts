@@ -1577,6 +1577,14 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ['What is “Bag price”?', 'Eko toffees: box of 24 240, piece 11, 36 in stock'],
   ],
   ['170-boxes-of-strips.csv', { count: '10' }, ['Eko paracetamol: box of 10 25, strip 3, 36 in stock']],
+  [
+    '171-cartons-alone.csv',
+    { count: '24' },
+    [
+      'Eko chewing gum: carton of 24 240, packet 11, 72 in stock',
+      'Eko peppermint: carton of 24 150, packet 6.25, 48 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

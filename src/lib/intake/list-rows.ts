@@ -242,9 +242,11 @@ function withOpenCount(
       cost: [{ amount: cost, of: '' }],
       stock: said.stock.map(({ amount }) => ({ amount, of: '' })),
     });
-  const pack = !unitPrice ? own : isPackagingWrapperUnit(headed) ? headed : 'Carton';
+  // "Bag" beside a carton's price alone is what that is for, unless cartons are in stock.
+  const isOwn = !unitPrice && !(headed && isSameUnit(per.stock, headed));
+  const pack = isOwn ? own : isPackagingWrapperUnit(headed) ? headed : 'Carton';
   // Of a box and a bag beside each other the cheaper one is a piece of what the other holds.
-  const inside = unitPrice && item && !holds(pack, item) ? item : undefined;
+  const inside = !isOwn && item && !holds(pack, item) ? item : undefined;
   const isInside = (of: string) => inside !== undefined && isSameUnit(of, inside);
   const named = (list: Said[]) =>
     list.map((one) => (one.of === 'outer' ? { ...one, of: pack } : isInside(one.of) ? { ...one, of: 'each' } : one));
