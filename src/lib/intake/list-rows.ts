@@ -246,7 +246,7 @@ function withOpenCount(
   const isOwn = !unitPrice && !(headed && isSameUnit(per.stock, headed));
   const pack = isOwn ? own : isPackagingWrapperUnit(headed) ? headed : 'Carton';
   // Of a box and a bag beside each other the cheaper one is a piece of what the other holds.
-  const inside = !isOwn && item && !holds(pack, item) ? item : undefined;
+  const inside = isOwn || (own === item && holds(pack, own)) || isPackagingMeasureUnit(item ?? '') ? undefined : item;
   const isInside = (of: string) => inside !== undefined && isSameUnit(of, inside);
   const named = (list: Said[]) =>
     list.map((one) => (one.of === 'outer' ? { ...one, of: pack } : isInside(one.of) ? { ...one, of: 'each' } : one));
@@ -387,7 +387,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     const content = packed.packaging?.singleContent;
     const isOfStrip = layout.units[layout.positions.unit_price] === 'strip';
     const open = { ...amounts, item: amounts.item ?? (isOfStrip ? 'Strip' : undefined) };
-    const unit = unitHint((!packed.packaging || content) && !isPackInUnit ? singleUnit(cells, open) : '');
+    const unit = unitHint((!packed.packaging || content) && !isPackInUnit ? singleUnit(cells, amounts) : '');
     const single = {
       ...packed,
       ...(unit && { uom: unit }),
