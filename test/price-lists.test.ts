@@ -1583,6 +1583,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     [
       'Eko chewing gum: carton of 24 240, packet 11, 72 in stock',
       'Eko peppermint: carton of 24 150, packet 6.25, 48 in stock',
+      'Eko wafers: carton of 24 216, packet 9',
     ],
   ],
 ])('%s', async (file, person, lines) => {

@@ -246,7 +246,8 @@ function withOpenCount(
   const isOwn = !unitPrice && !(headed && isSameUnit(per.stock, headed));
   const pack = isOwn ? own : isPackagingWrapperUnit(headed) ? headed : 'Carton';
   // Of a box and a bag beside each other the cheaper one is a piece of what the other holds.
-  const inside = isOwn || (own === item && holds(pack, own)) || isPackagingMeasureUnit(item ?? '') ? undefined : item;
+  const isApart = own === item ? isOwn || holds(pack, own) : !unitPrice || isPackagingMeasureUnit(item ?? '');
+  const inside = isApart ? undefined : item;
   const isInside = (of: string) => inside !== undefined && isSameUnit(of, inside);
   const named = (list: Said[]) =>
     list.map((one) => (one.of === 'outer' ? { ...one, of: pack } : isInside(one.of) ? { ...one, of: 'each' } : one));
