@@ -1574,9 +1574,9 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '169-boxes-of-bags.csv',
     { columns: { 'Bag price': 'The price of one' }, count: '24' },
-    ['What is “Bag price”?', 'Eko toffees: box of 24 240, piece 11, 36 in stock'],
+    ['What is “Bag price”?', 'Eko toffees: box of 24 240, bag 11, 36 in stock'],
   ],
-  ['170-boxes-of-strips.csv', { count: '10' }, ['Eko paracetamol: box of 10 25, piece 3, 36 in stock']],
+  ['170-boxes-of-strips.csv', { count: '10' }, ['Eko paracetamol: box of 10 25, strip 3, 36 in stock']],
   [
     '171-cartons-alone.csv',
     { count: '24' },
