@@ -1586,6 +1586,17 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Eko wafers: carton of 24 216, packet 9',
     ],
   ],
+  [
+    '172-packet-beside-plain-price.csv',
+    { answers: { stockUnit: 'each' } },
+    [
+      'What is “Pack size”?',
+      'What is “Packet price”?',
+      'Eko washing powder 30g: does its stock of 36 count packets or cartons of 12?',
+      'Eko washing powder 30g: carton of 12 125, packet 11, 36 in stock',
+      'Eko tea 25s: carton of 24 502, packet 22, 36 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -176,7 +176,10 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   const [first, second] = [unitOf('price'), unitOf('unit_price')];
   // Of a box and a bag beside each other the dearer holds the other. A carton's price below a bag's is what traders pay a bag.
   const isEither = isPackagingWrapperUnit(second) && wrapperRank(first) <= wrapperRank(second);
-  const isTurned = isEither && Number(prices[0]) > 0 && Number(prices[0]) < Number(prices[1]);
+  // "Selling price 125, packet price 11": the plain one is that of a whole carton.
+  const isPlain = !second && isPackagingWrapperUnit(first) && !isOutermostUnit(first);
+  const times = Number(prices[1]) / Number(prices[0]);
+  const isTurned = Number(prices[0]) > 0 && ((isEither && times > 1) || (isPlain && times >= 2));
   const [price, unitPrice] = isTurned ? prices.toReversed() : prices;
   const cost = money('cost') || money('unit_cost');
   const [perPrice, perCost] = [per('price', cells('selling_unit')), per('cost', cells('cost_unit'))];
