@@ -1597,6 +1597,17 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Eko tea 25s: carton of 24 502, packet 22, 36 in stock',
     ],
   ],
+  [
+    '173-packets-beside-larger-goods.csv',
+    {},
+    [
+      'What is “Packet price”?',
+      'Eko rice: bag 900, 7 in stock',
+      'Eko pepper: kg 60, 36 in stock',
+      'Eko milk powder: tin 45, 12 in stock',
+      'Eko biscuits: carton of 10 96, packet 10, 40 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

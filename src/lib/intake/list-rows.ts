@@ -1,5 +1,6 @@
 import { amountText, foreignCurrency, isCharge, isNoAmount, normalizeHeader, plainNumber } from './cells';
 import { cyrb53 } from './cyrb53';
+import { isPriceOfPack } from './evidence';
 import { countsPack, type ImportField, isUnitWord, readHeading, unitInAmount } from './headings';
 import { type BulkCsvLayout, cellsOfLine } from './layout';
 import { intakeNameKey, sizedName } from './merge';
@@ -176,10 +177,12 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   const [first, second] = [unitOf('price'), unitOf('unit_price')];
   // Of a box and a bag beside each other the dearer holds the other. A carton's price below a bag's is what traders pay a bag.
   const isEither = isPackagingWrapperUnit(second) && wrapperRank(first) <= wrapperRank(second);
-  // "Selling price 125, packet price 11": the plain one is that of a whole carton.
-  const isPlain = !second && isPackagingWrapperUnit(first) && !isOutermostUnit(first);
-  const times = Number(prices[1]) / Number(prices[0]);
-  const isTurned = Number(prices[0]) > 0 && ((isEither && times > 1) || (isPlain && times >= 2));
+  // "Selling price 125, packet price 11" beside a pack of 12: the plain one is that of the whole carton.
+  const isBesidePacket = !second && isPackagingWrapperUnit(first) && !isOutermostUnit(first);
+  const counts = `${cells('packaging')} ${uom}`.match(/[\d.]+\s*[a-z]*/gi)?.filter((count) => !isSize(count));
+  const isPlain =
+    isBesidePacket && counts?.some((count) => isPriceOfPack(prices[1], prices[0], Number.parseFloat(count)));
+  const isTurned = (isEither || isPlain) && Number(prices[0]) > 0 && Number(prices[0]) < Number(prices[1]);
   const [price, unitPrice] = isTurned ? prices.toReversed() : prices;
   const cost = money('cost') || money('unit_cost');
   const [perPrice, perCost] = [per('price', cells('selling_unit')), per('cost', cells('cost_unit'))];
