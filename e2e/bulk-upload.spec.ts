@@ -77,7 +77,7 @@ test.describe('the owner', () => {
     await till.getByRole('radio', { name: 'Cartons in stock' }).click();
     await expect(samples.getByText('4 cartons in stock')).toBeVisible();
     await button(till, 'Add 2 new').click();
-    await expect(till.getByText(/^How many pieces are in one carton/).first()).toBeVisible();
+    await expect(till.getByText(/^How many tins are in one carton/).first()).toBeVisible();
   });
 
   test('picks a product of the library by its barcode, step by step, and the till finds it by that', async ({
