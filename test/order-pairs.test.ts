@@ -232,6 +232,8 @@ const TIN = 1000;
 /** What a sale of two tins puts into the drawer at once. */
 const AT_CHECKOUT: Record<string, number> = { cash: 2 * TIN, cheque: 800 };
 
+const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+
 function sellTins(method: string, chequeNumber: string, metadata: object): Promise<string> {
   const cash = Number(AT_CHECKOUT.cheque);
   const split = { isPartial: true, splitCashReceivedCents: cash, salePaidCents: cash };
@@ -312,7 +314,6 @@ async function tryPairs({ method, first, isDebtLate }: PairRun, pairs: readonly 
     }
   });
   const selling = await openTill(server(), 'selling');
-  const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
   const { refusals } = server();
   if (isDebtLate) refusals.next('credit_transactions', { retriable: true, error: 'Not now.' }, orders.length);
   await selling(async () => {
@@ -487,14 +488,20 @@ it('a payment stays with its sale when two tills take back the same goods', asyn
   expect(paid).toMatchObject([{ status: 'applied', amount_cents: 2 * TIN }]);
 });
 
-it('no drawer lacks the cash beside a cheque that went back with a void, when the sale stands', async () => {
+/** A sale of two tins, of which both tills have heard. */
+async function soldOnTwoTills(...sale: Parameters<typeof sellTins>) {
   const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
   const order = await one(async () => {
-    const id = await sellTins('cheque', '000123', {});
+    const id = await sellTins(...sale);
     await sync();
     return { id, customerId: TINY.customerId, productId: TINY.products[0].id };
   });
   await two(sync);
+  return { one, two, order };
+}
+
+it('no drawer lacks the cash beside a cheque that went back with a void, when the sale stands', async () => {
+  const { one, two, order } = await soldOnTwoTills('cheque', '000123', {});
   await one(() => undo(order, 'return_some', 'cash').then(sync));
   expect(await two(() => voidTransaction(order.id))).toMatchObject({ toGiveBackCents: 800 });
   await two(sync);
@@ -502,13 +509,7 @@ it('no drawer lacks the cash beside a cheque that went back with a void, when th
 });
 
 it('no drawer holds what a void gave back of an order that another till had edited and cancelled', async () => {
-  const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
-  const order = await one(async () => {
-    const id = await sellTins('cash', '', { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' });
-    await sync();
-    return { id, customerId: TINY.customerId, productId: TINY.products[0].id };
-  });
-  await two(sync);
+  const { one, two, order } = await soldOnTwoTills('cash', '', LATER);
   await one(() => editTo(1)(order).then(() => undo(order, 'cancel_whole_order', 'cash')));
   expect(await two(() => voidTransaction(order.id))).toMatchObject({ toGiveBackCents: 2 * TIN });
   for (const at of [one, two, one]) await at(sync);
@@ -517,13 +518,7 @@ it('no drawer holds what a void gave back of an order that another till had edit
 });
 
 it('nobody owes for what a colleague had left out of an order, also before the server hears of its goods', async () => {
-  const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
-  const order = await one(async () => {
-    const id = await sellTins('cod', '', { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' });
-    await sync();
-    return { id, customerId: TINY.customerId, productId: TINY.products[0].id };
-  });
-  await two(sync);
+  const { one, two, order } = await soldOnTwoTills('cod', '', LATER);
   await one(() => supplyOne(order).then(sync));
   server().refusals.next('inventory', { retriable: true, error: 'Not now.' }, 9);
   await two(sync);
@@ -642,8 +637,7 @@ describe('an order of cocoa and sugar, edited at one till while the other works 
       const order = await one(async () => {
         const line = { quantity: 1, unit_price_cents: TIN };
         const cartItems = [cocoa, sugar].map(({ id, name }) => ({ ...line, product_id: id, product_name: name }));
-        const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
-        const id = await sell(cocoaFor(2 * TIN, method, 2 * TIN, { ...later, cartItems }));
+        const id = await sell(cocoaFor(2 * TIN, method, 2 * TIN, { ...LATER, cartItems }));
         await sync();
         return { id, customerId: TINY.customerId, productId: cocoa.id };
       });
