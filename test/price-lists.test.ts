@@ -1574,9 +1574,9 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '169-boxes-of-bags.csv',
     { columns: { 'Bag price': 'The price of one' }, count: '24' },
-    ['What is “Bag price”?', 'Eko toffees: box of 24 240, bag 11, 36 in stock'],
+    ['What is “Bag price”?', 'Eko toffees: box of 24 240, piece 11, 36 in stock'],
   ],
-  ['170-boxes-of-strips.csv', { count: '10' }, ['Eko paracetamol: box of 10 25, strip 3, 36 in stock']],
+  ['170-boxes-of-strips.csv', { count: '10' }, ['Eko paracetamol: box of 10 25, piece 3, 36 in stock']],
   [
     '171-cartons-alone.csv',
     { count: '24' },
@@ -1607,6 +1607,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Eko milk powder: tin 45, 12 in stock',
       'Eko biscuits: carton of 10 96, packet 10, 40 in stock',
     ],
+  ],
+  [
+    '174-packets-alone.csv',
+    { count: '24' },
+    ['Eko gum: packet 11, 7 in stock', 'Eko mints waits: Choose the unit for opening stock.'],
   ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);

@@ -19,7 +19,7 @@ import { type ProfileChoice, soldBy } from './profile';
 import { resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, isDefaultUom, ownCurrency } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
-import { asRead, asUncounted, repacked, type Said, type SaidAmounts, saysPieces } from './said';
+import { asRead, asUncounted, holds, repacked, type Said, type SaidAmounts, saysPieces } from './said';
 import { countedUnitName, countNounName, unitName } from './unit-words';
 
 // The lines of a product list as draft rows.
@@ -219,12 +219,14 @@ function unitInName(name: string): string {
 }
 
 /** The unit of what comes in no pack, or nothing where the line names none. */
-function singleUnit(cells: Cells, { per, unitPrice, hasItems }: Amounts): string {
+function singleUnit(cells: Cells, { per, unitPrice, hasItems, unit, item = '' }: Amounts): string {
   if (cells('uom')) return cells('uom');
   const named = unitInName(cells('name'));
   // Beside a price for one item "outer" is whatever holds it; alone, matches are sold by the outer.
   const isWord = !['', 'each', '?'].includes(per.price) && !(hasItems && per.price === 'outer');
-  const priced = isWord && !unitPrice ? per.price : '';
+  // A carton beside the price of a packet holds packets.
+  const inside = item !== 'Dozen' && holds(unit, item) ? item : '';
+  const priced = unitPrice ? inside : isWord ? per.price : '';
   return named || priced || (isPackagingMeasureUnit(per.stock) ? per.stock : '');
 }
 
@@ -249,16 +251,17 @@ function withOpenCount(
   // "Bag" beside a carton's price alone is what that is for, unless cartons are in stock.
   const isOwn = !unitPrice && !(headed && isSameUnit(per.stock, headed));
   const pack = isOwn ? own : isPackagingWrapperUnit(headed) ? headed : 'Carton';
-  const isItem = (of: string) => unitPrice !== '' && item !== undefined && isSameUnit(of, item);
+  // Of a box and a bag beside each other the cheaper one is a piece of what the other holds.
+  const isApart = own === item ? isOwn || holds(pack, own) : !unitPrice || isPackagingMeasureUnit(item ?? '');
+  const inside = isApart ? undefined : item;
+  const isInside = (of: string) => inside !== undefined && isSameUnit(of, inside);
   const named = (list: Said[]) =>
-    list.map((one) => (one.of === 'outer' ? { ...one, of: pack } : isItem(one.of) ? { ...one, of: 'each' } : one));
+    list.map((one) => (one.of === 'outer' ? { ...one, of: pack } : isInside(one.of) ? { ...one, of: 'each' } : one));
   const told = { price: named(said.price), cost: named(said.cost), stock: named(said.stock) };
-  // With a price for each, both units are known. Cartons in stock beside prices for the pack and the piece hold packs.
-  const isLargest = [own, per.stock, per.cost].every((of) => wrapperRank(of) <= wrapperRank(pack));
-  if (unitPrice && item && item !== pack && isLargest) return asUncounted({ ...row, uom: item }, told, pack);
   // Where some are sold singly, 30 in stock beside a carton's price alone may be either.
-  const isEither = hasItems && price && Number(stock) > 0 && !per.stock && isPackagingWrapperUnit(own);
-  return isEither ? asUncounted({ ...row, uom: 'Piece' }, told, own) : asRead(row, told);
+  const isEither = hasItems && price && Number(stock) > 0 && !per.stock && isPackagingWrapperUnit(own) && own !== item;
+  if (isEither) return asUncounted({ ...row, uom: 'Piece' }, told, own);
+  return asRead(isInside(own) ? { ...row, uom: 'Piece' } : row, told);
 }
 
 /** What people and programs write where a product has no code. */

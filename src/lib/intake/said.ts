@@ -259,7 +259,7 @@ export function repacked(row: BulkProductRow, next: BulkRowPackaging): BulkProdu
 }
 
 /** A carton holds packets, as a box does, and a roll metres. A sack is a bag. */
-function holds(pack: string, unit: string): boolean {
+export function holds(pack: string, unit: string): boolean {
   if (isPackagingMeasureUnit(unit)) return countNounName(pack) !== undefined;
   const isSack = unitName(pack) === 'Sack' && unitName(unit) === 'Bag';
   const isBox = unitName(pack) === 'Box' && unitName(unit) === 'Packet';
