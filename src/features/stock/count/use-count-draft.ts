@@ -163,7 +163,7 @@ export function useCountDraft() {
       if (line.productId !== productId) draft.change(applyCountProduct(line, productsById.get(productId)));
     },
     post: () => document.once(post),
-    discard: listed > 0 && (() => document.discard('count', listed, { place: document.now().place })),
+    discard: listed > 0 && (() => document.discard('count', listed, { goesOn: true })),
     startAnew,
     /** At the place that was counted, where that isn't the first one. */
     goOn: place && place !== places[0] ? goOn : null,

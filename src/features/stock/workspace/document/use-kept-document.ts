@@ -130,10 +130,11 @@ export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(
     edit,
     choose,
     clear,
-    discard: async (what: string, lines = filled, left?: Partial<KeptContent>) => {
+    /** What goes on in its place does so only on the day on which somebody was last there. */
+    discard: async (what: string, lines = filled, { goesOn = false } = {}) => {
       const message = `What was typed on ${lineCountLabel(lines)} will be lost.`;
       const options = { confirmText: 'Discard', destructive: true };
-      if (await confirm(`Discard this ${what}?`, message, options)) clear(left);
+      if (await confirm(`Discard this ${what}?`, message, options)) clear(goesOn ? { place: stored().place } : {});
     },
     /** Another page leads to that place. False where the person goes on with what is typed for their own. */
     leadTo: async ({ id, name }: KeptPlace, [what, here, there]: Leading['words']): Promise<boolean> => {
