@@ -21,6 +21,7 @@ import {
   type ProductsById,
   REPEATED_PRODUCT_REASON,
 } from '@/lib/stock/count/lines';
+import { unitDoubts } from '@/lib/stock/count/units';
 import { looseUom, NO_PLACE_REASON, placeById, qtyAt } from '@/lib/stock/workspace';
 import { countRefusal, loadCountPeople, postCount } from '@/services/stock/count';
 import { heardUpTo } from '@/stores/sync-attention-store';
@@ -29,6 +30,7 @@ import { useDraftLines } from '../workspace/document/hooks';
 import { type KeptContent, useKeptDocument, useLeadingPage } from '../workspace/document/use-kept-document';
 import { useScannedProduct } from '../workspace/document/use-scanned-product';
 import type { PostedCount } from './CountPostedCard';
+import { MOST_NAMED, settleUnits } from './settle-units';
 
 const newLine = (productId = ''): CountLine => ({ ...emptyCountLine(nextCountLineKey()), productId });
 const beginCount = (): CountDocument => ({ lines: [newLine()], counterId: null, key: null });
@@ -114,10 +116,13 @@ export function useCountDraft() {
     const problem = firstCountError(lines, productsById);
     if (problem) return showErrorToast(problem);
     if (!place) return showErrorToast(lostPlaceText(kept?.name));
-    if (!(await confirmEmptied(rows, productsById))) return;
+    const settled = await settleUnits(lines, unitDoubts(lines, productsById, rows));
+    // Not as an edit: what was counted is held against the books of the moment in which it was typed.
+    document.change(() => ({ lines: settled.lines }));
+    if (!settled.isSure || !(await confirmEmptied(rows, productsById))) return;
     const count = {
       placeId: place.id,
-      counted: countedMapFromLines(lines, productsById),
+      counted: countedMapFromLines(settled.lines, productsById),
       books: new Map(lines.flatMap(({ productId, books }) => (books ? [[productId, books]] : []))),
       countedBy: countedById,
       postedBy: actorUserId ?? actorName,
@@ -169,9 +174,6 @@ export function useCountDraft() {
     goOn: place && place !== places[0] ? goOn : null,
   };
 }
-
-/** More would fill the question. */
-const MOST_NAMED = 8;
 
 const lostPlaceText = (name?: string) =>
   name ? `${name} can’t be counted on now. Connect, or choose the place that you counted.` : NO_PLACE_REASON;

@@ -6,6 +6,7 @@ import type { StockloomProduct } from '../workspace';
 import { heldWhenCounted } from './held';
 import { beforeScan, firstCountError, resolveCountPostQuantities } from './lines';
 import { buildCountSheetRows, countSheetNumber, countSheetPackColumns, DEFAULT_COUNT_SHEET_OPTIONS } from './sheet';
+import { unitDoubts } from './units';
 import { buildCountVarianceDoc } from './variance';
 import { buildCountVarianceHtml } from './variance-page';
 
@@ -65,6 +66,34 @@ it('finds no difference in what rounding leaves of a carton that is counted by t
   const biscuits = { ...product('biscuits'), uoms: [carton, packet] as const };
   const variances = [7, 6].map((counted) => resolveCountPostQuantities(biscuits, counted * 0.0417, 0.2917).varianceQty);
   expect(variances).toEqual([0, -0.0415]);
+});
+
+const soap = { pc: 1, carton: 30 };
+it.each([
+  ['pieces typed as cartons', soap, { carton: 35 }, 36, { pc: 35 }],
+  ['pieces of which the books had far fewer', soap, { carton: 35 }, 6, { pc: 35 }],
+  ['pieces after one that was scanned three times', soap, { carton: 32, pc: 3 }, 36, { pc: 35 }],
+  ['cartons that are there', soap, { carton: 35 }, 1050, null],
+  ['cartons beside a delivery that nobody has booked', soap, { carton: 35 }, 300, null],
+  ['a shelf of which the books know nothing', soap, { carton: 35 }, 0, null],
+  ['pieces typed as pieces', soap, { pc: 350 }, 36, null],
+  ['packs typed as cartons', { pc: 1, pack: 12, carton: 144 }, { carton: 35 }, 432, { pack: 35 }],
+  ['packets of a carton that is broken down', { carton: 1, pkt: 1 / 24 }, { carton: 35 }, 1.5, { pkt: 35 }],
+  ['kilograms typed as sacks', { kg: 1, sack: 50 }, { sack: 35 }, 40.5, { kg: 35 }],
+  ['two and a half sacks, where half a piece isn’t sold', { pc: 1, sack: 50 }, { sack: 2.5 }, 3, null],
+])('asks which unit was counted: %s', (_, units, qtyByUom, systemQty, meant) => {
+  const [base, ...packs] = Object.entries(units).map(([id, factor]) => ({
+    id,
+    label: id,
+    factor,
+    isFractional: id === 'sack',
+  }));
+  if (!base) throw new Error('no unit');
+  const goods = new Map([['a', { ...product('a'), uoms: [base, ...packs] as const }]]);
+  const rows = [{ productId: 'a', systemQty, countedQty: 0, varianceQty: 0 }];
+  const [doubt] = unitDoubts([{ key: '1', productId: 'a', qtyByUom }], goods, rows);
+  const counted = Object.entries(doubt?.meant.qtyByUom ?? {}).filter(([, qty]) => qty !== 0);
+  expect(counted).toEqual(Object.entries(meant ?? {}));
 });
 
 it('gives a sheet a column for each pack while there are four at most', () => {
