@@ -77,6 +77,7 @@ const unitRulesOf = (product: CatalogProduct, option: Partial<SellOption> | null
   min_sell_quantity: option?.min_sell_quantity ?? null,
   max_sell_quantity: option?.max_sell_quantity ?? null,
   is_fractional: option?.is_fractional ?? false,
+  is_weighed: option?.is_weighed,
   tax_exempt: Number(product.tax_exempt) === 1,
 });
 
@@ -91,6 +92,7 @@ const UNIT_RULES = [
   'min_sell_quantity',
   'max_sell_quantity',
   'is_fractional',
+  'is_weighed',
   'tax_exempt',
 ] as const satisfies readonly (keyof ReturnType<typeof unitRulesOf>)[];
 

@@ -19,6 +19,7 @@ export interface CartLine {
   min_sell_quantity: number | null;
   max_sell_quantity: number | null;
   is_fractional: boolean;
+  is_weighed?: boolean;
   selected_uom_id: string | null;
   /** The three names are null where the unit goes without saying. */
   selected_uom_name: string | null;

@@ -53,7 +53,7 @@ export function getMaxQuantityFromStock(unit: Unit, availableBase: number | null
   const factor = unit?.conversion_factor ?? 1;
   if (availableBase == null || !(availableBase >= 0) || !isUsableFactor(factor)) return null;
   const count = numberOr(availableBase / factor, 0);
-  const isPart = partTolerance([{ factor, isFractional: unit?.is_fractional }]) > 0;
+  const isPart = partTolerance([{ factor, isFractional: unit?.is_fractional, isWeighed: unit?.is_weighed }]) > 0;
   // More than half of the last one is there.
   return isPart ? Math.max(0, Math.ceil(count - 0.5 - TOLERANCE)) : fitToUnit(unit, count);
 }

@@ -39,7 +39,13 @@ const stockOf = ({ stock_quantity }: Pick<CartLine, 'stock_quantity'>): number |
 const baseQuantityOf = (lines: Lines) => addBaseQuantities(lines.map((line) => line.base_quantity ?? line.quantity));
 
 const toleranceOf = (lines: Lines) =>
-  partTolerance(lines.map((line) => ({ factor: line.conversion_factor, isFractional: line.is_fractional })));
+  partTolerance(
+    lines.map((line) => ({
+      factor: line.conversion_factor,
+      isFractional: line.is_fractional,
+      isWeighed: line.is_weighed,
+    })),
+  );
 
 const takenByOtherLines = (line: CartLine, lines: Lines) =>
   baseQuantityOf(lines.filter((other) => other.product_id === line.product_id && other.id !== line.id));

@@ -8,6 +8,7 @@ import { numberOr } from '@/lib/values/server-row';
 export interface SellUnit {
   conversion_factor?: number | null;
   is_fractional?: boolean | null;
+  is_weighed?: boolean | null;
   min_sell_quantity?: number | null;
   max_sell_quantity?: number | null;
   uom_type?: string | null;

@@ -1,5 +1,6 @@
 import type { DiscountFields, ProductSellOptions, SellOption } from './product';
 import { resolveUnitPriceCents } from './unit-price';
+import { normalizeUnitType } from './units';
 
 /** A unit of a product as the database has it, flags as 0 and 1. */
 export interface UnitRow extends DiscountFields {
@@ -39,13 +40,18 @@ export function sellOptionsAtOutlet(
 ): ProductSellOptions {
   const units = rows
     .filter((row, index) => rows.findIndex(({ uom_id }) => uom_id === row.uom_id) === index)
-    .map(toSellOption);
+    .map((row, _, own) => ({ ...toSellOption(row), is_weighed: isWeighed(row, own) }));
   const offered = overrides.length > 0 ? units.flatMap((unit) => withOverride(unit, overrides)) : units;
   const sell_options = offered.filter((option) => option.allow_selling && option.pos_enabled);
   const marked =
     sell_options.find((option) => option.is_default_pos) ?? sell_options.find((option) => option.is_default_sell);
   return { sell_options, default_sell_option: marked ?? sell_options[0] ?? null, sell_option_unit_rows: units.length };
 }
+
+const sizeOf = (row: UnitRow) => row.conversion_factor ?? 1;
+
+const isWeighed = (row: UnitRow, units: readonly UnitRow[]): boolean =>
+  units.some((unit) => sizeOf(unit) < sizeOf(row) && normalizeUnitType(unit.uom_type) === 'mass');
 
 function toSellOption(row: UnitRow): SellOption {
   return {

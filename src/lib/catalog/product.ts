@@ -24,6 +24,8 @@ export interface SellOption extends DiscountFields {
   pos_enabled: boolean;
   marketplace_enabled: boolean;
   is_fractional: boolean;
+  /** A pack of what is kept by weight: two of them seldom weigh the same. */
+  is_weighed?: boolean;
   min_sell_quantity: number | null;
   max_sell_quantity: number | null;
   /** What the outlet says itself, for a product of which it overrides anything; null leaves it to the unit. */

@@ -40,14 +40,19 @@ interface UnitSize {
   /** Base units in one of this unit. */
   factor?: number | null;
   isFractional?: boolean | null;
+  /** A whole pack that is being sold of what is kept by weight. */
+  isWeighed?: boolean | null;
 }
 
 /**
  * How much may be missing of a stock that is also moved in whole parts of its unit: less than half of the smallest. Four
- * places can't hold 1/24 of a carton, so its last packet would never be there. Half a kilogram has to be.
+ * places can't hold 1/24 of a carton, so its last packet would never be there. Half a kilogram has to be. Cartons of fish
+ * weigh less than they should, and the last one is sold all the same.
  */
 export function partTolerance(units: readonly UnitSize[]): number {
-  const parts = units.flatMap(({ factor, isFractional }) => (factor && factor < 1 && !isFractional ? factor : []));
+  const parts = units.flatMap(({ factor, isFractional, isWeighed }) =>
+    factor && (factor < 1 || isWeighed) && !isFractional ? factor : [],
+  );
   return parts.length > 0 ? Math.min(...parts) / 2 : 0;
 }
 

@@ -89,6 +89,7 @@ function passesStock(product: RegisterProduct, unit: Unit, added: number): boole
   const units = (product.sell_options ?? []).map((option) => ({
     factor: option.conversion_factor,
     isFractional: option.is_fractional,
+    isWeighed: option.is_weighed && option.uom_id === unit?.uom_id,
   }));
   const isOver = exceedsAvailable(before + added * (unit?.conversion_factor ?? 1), stock, partTolerance(units));
   if (!isOver) return true;

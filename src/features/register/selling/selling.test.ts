@@ -56,6 +56,17 @@ describe('stock', () => {
     expect(said).toEqual(['Only 2 of Soap in stock. Choose Deliver later at checkout to book it.']);
   });
 
+  it('has a last carton of fish while more than half of it is there', () => {
+    const carton = unitOf('carton', 15, { is_weighed: true });
+    const fish = productOf('Fish', { sell_options: [kilo, carton], stock_quantity: 43.1 });
+    till().addSellUnit(fish, carton, 3);
+    till().addSellUnit(productOf('Mackerel', { sell_options: [kilo, carton], stock_quantity: 37 }), carton, 3);
+    expect(said).toEqual(['Only 2 of Mackerel in stock. Choose Deliver later at checkout to book it.']);
+    cart().clearLiveSale();
+    visit();
+    expect([till().addSellUnit(fish, carton, 3), till().addSellUnit(fish, carton)]).toEqual([true, false]);
+  });
+
   it('of the van is no matter for a rep who books an order', () => {
     visit('take_order');
     till().addSellUnit(soap, piece, 9);

@@ -10,6 +10,7 @@ import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { newId } from '@/lib/ids';
 import { GHANA_DEFAULT_TAX_COMPONENTS } from '@/lib/tax';
 import { links } from '@/platform/links';
+import { productService } from '@/services/catalog/product-service';
 import { customerService } from '@/services/customers';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { recordCustomerPaymentWithAllocations, recordCustomerSettlement } from '@/services/receivables/payments';
@@ -21,6 +22,7 @@ import { useCartStore, useParkedTillStore } from '@/stores/cart';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { postCredit } from '../../../../server/books/money/credit';
 import { recordSale } from '../../../../server/books/money/sales';
+import { balanceAt, moveStock } from '../../../../server/books/stock/stock';
 import { TestClient } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { captureDeliverySaleStock } from '../delivery-stock';
@@ -302,6 +304,44 @@ it('sells on a visit from the van that the rep has now, and books a delivery fro
     "SELECT location_id FROM inventory_adjustments WHERE reference_type = 'sale' ORDER BY rowid",
   );
   expect(taken).toEqual([{ location_id: 'own' }, { location_id: TINY.floorId }]);
+});
+
+it('sells the last carton of fish, though it weighs less than it should', async () => {
+  onTestFinished(() => useCartStore.getState().clearLiveSale());
+  const { store } = server();
+  const [kilo, carton] = [newId(), newId()];
+  store.change({}, (write) => {
+    write.put('global_units', { id: kilo, name: 'Kilogram', abbreviation: 'kg', type: 'mass', is_active: true });
+    write.put('global_units', { id: carton, name: 'Carton', abbreviation: 'ctn', type: 'count', is_active: true });
+    write.put('products', { id: COCOA.id, base_uom_id: kilo });
+    for (const unit of store.ofProduct('product_uom_stacks', COCOA.id))
+      write.put('product_uom_stacks', { id: unit.id, deleted_at: new Date().toISOString() });
+    for (const [uom_id, conversion_factor] of [
+      [kilo, 1],
+      [carton, 15],
+    ] as const) {
+      const unit = { id: newId(), product_id: COCOA.id, uom_id, conversion_factor, allow_selling: true };
+      write.put('product_uom_stacks', { ...unit, is_fractional: uom_id === kilo });
+    }
+    const weighed = { storeId, productId: COCOA.id, locationId: TINY.floorId, type: 'received' };
+    moveStock(write, store, { ...weighed, id: newId(), change: 43.1 - COCOA.stock });
+  });
+  const sale = await saleTo(0);
+  const { items, addToCart } = useCartStore.getState();
+  expect(items).toEqual([]);
+  const [fish] = (await productService.loadRegisterCatalog(storeId)).filter(({ id }) => id === COCOA.id);
+  const sellOption = fish?.sell_options?.find(({ uom_id }) => uom_id === carton);
+  if (fish) addToCart({ product: fish, sellOption, quantityToAdd: 3 });
+  const seller = { storeId, userId: TINY.cashier.id, isFieldWorkspace: false };
+  expect(await recheckCartStock(seller)).toBeNull();
+
+  const tax = { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true };
+  const cartons = useCartStore.getState().items.map((line) => toTransactionItem(line, tax, null, 'GHS'));
+  const ofFish = { ...sale, items: cartons, chargeCents: useCartStore.getState().getTotal() };
+  expect(await takeTender(ofFish, cash(ofFish, ofFish.chargeCents), says(true))).toMatchObject({ kind: 'sold' });
+  await sync();
+  const here = await readRows(`SELECT quantity_base FROM inventory_balances WHERE product_id = '${COCOA.id}'`);
+  expect([here, balanceAt(store, storeId, COCOA.id, TINY.floorId)]).toEqual([[{ quantity_base: -1.9 }], -1.9]);
 });
 
 it('says so when a card pays a cart that was paid in another tab', async () => {
