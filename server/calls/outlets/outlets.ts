@@ -159,7 +159,9 @@ export function outletCalls(routes: Router, services: Services): void {
         catalog_id: outlet.catalog_id ?? null,
         name: 'Sample product',
         price_cents: 1000,
-        cost_cents: 700,
+        // Its stock is there for a first sale: it is worth nothing, and nobody has to order more.
+        cost_cents: 0,
+        low_stock_threshold: 0,
         is_active: true,
         is_demo: true,
       });

@@ -8,6 +8,7 @@ import { apiClient } from '@/services/api';
 import { deleteBusinessDocument, registerBusinessDocument } from '@/services/catalog/business-api-service';
 import { uploadKycDocument, uploadUserIdentityDocument } from '@/services/documents/kyc';
 import { categoryOnboardingService } from '@/services/settings/category-onboarding';
+import { getInventoryStats } from '@/services/stock/inventory-list';
 import { judgeOutlet } from '@/services/sync/anomalies/verdict';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { fetchAnomalyServerCounts } from '@/services/sync/server-counts';
@@ -211,6 +212,7 @@ it('downloads an outlet that has its sample and doesn’t differ from the server
   );
   const samples = await withLocalDb((db) => db.getAllAsync('SELECT id FROM products WHERE is_demo = 1'));
   expect(samples).toHaveLength(1);
+  expect(await getInventoryStats(id)).toMatchObject({ inStock: 1, lowStock: 0, outOfStock: 0, totalValue: 0 });
   // Nobody needs to sort it.
   expect(await categoryOnboardingService.getProductCounts(id)).toEqual({ total: 0, classified: 0, unclassified: 0 });
   await runSyncCycle('manual');
