@@ -211,4 +211,8 @@ test('a product that is added in a catalog is in that one, also where no outlet 
   await expect
     .poll(() => server.store.having('products', 'name', 'Bazaar soap'))
     .toMatchObject([{ catalog_id: 'bazaar' }]);
+  await button(page, /^I only sell one size/).click();
+  await expect(page.getByText('No outlet sells it yet.')).toBeVisible();
+  await button(page, 'Choose outlets').click();
+  await expect(page.getByText('Bazaar soap').last()).toBeVisible();
 });

@@ -18,17 +18,19 @@ export function useProductHome(storeId: string, tickedIds: readonly string[]) {
   const catalogId =
     (master ? (chosenId ?? pickDefaultCatalog(catalogs)?.id) : (assignedId ?? outlet?.catalog_id)) ?? null;
   // Those that list the whole catalog aren't among them, and sell it anyway.
-  const choosing = catalogs.find(({ id }) => id === catalogId)?.choosing_stores ?? [];
-  const isLeftOut = choosing.some(({ id }) => id === storeId) && !tickedIds.includes(storeId);
+  const catalog = catalogs.find(({ id }) => id === catalogId);
+  const choosing = catalog?.choosing_stores ?? [];
+  const isLeftOutAt = (outletId: string) => choosing.some(({ id }) => id === outletId) && !tickedIds.includes(outletId);
   const home: ProductHome = {
     storeId,
     merchantId,
     catalogId,
-    listAtStore: !master || (catalogId === outlet?.catalog_id && !isLeftOut),
+    listAtStore: !master || (catalogId === outlet?.catalog_id && !isLeftOutAt(storeId)),
   };
   return {
     home,
     isMaster: master !== null,
+    isSoldNowhere: master !== null && catalog?.assigned_stores.every(({ id }) => isLeftOutAt(id)) === true,
     lacksCatalog: !master && outlet !== undefined && !catalogId,
     setAssigned,
     catalogs,

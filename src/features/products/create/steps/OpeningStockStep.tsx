@@ -1,8 +1,10 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Button, Card, Sheet, StatusBadge } from '@/components/kit';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
+import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import type { OpeningPlace } from '@/services/stock/opening-places';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../../parts';
@@ -10,7 +12,7 @@ import type { CreateWizard } from '../use-create-wizard';
 import { InitialStockByUnits } from './InitialStockByUnits';
 
 export function OpeningStockStep({ wizard, productId }: { wizard: CreateWizard; productId: string }) {
-  const { stock, form, isBusy } = wizard;
+  const { stock, form, isBusy, whereabouts } = wizard;
   const name = form.name.trim() || 'Your product';
   return (
     <Card style={layout.stack}>
@@ -18,9 +20,11 @@ export function OpeningStockStep({ wizard, productId }: { wizard: CreateWizard; 
         <Strong variant="lg" style={layout.fill}>
           Product saved
         </Strong>
-        <StatusBadge label="Ready" tone="success" />
+        {whereabouts.isSoldNowhere ? null : <StatusBadge label="Ready" tone="success" />}
       </View>
-      {stock.isAllowed ? (
+      {whereabouts.isSoldNowhere ? (
+        <SoldNowhere productId={productId} name={name} />
+      ) : stock.isAllowed ? (
         <>
           <Body>{`${name} is ready. Count stock in the units you set up — we convert to the smallest unit for you.`}</Body>
           <InitialStockByUnits
@@ -36,12 +40,30 @@ export function OpeningStockStep({ wizard, productId }: { wizard: CreateWizard; 
         </>
       ) : (
         <Body>
-          {wizard.whereabouts.home.listAtStore
+          {whereabouts.home.listAtStore
             ? `${name} is ready. Stock can be added later by someone who manages inventory.`
             : `${name} is ready. Stock can be added later at the outlets that sell it.`}
         </Body>
       )}
     </Card>
+  );
+}
+
+function SoldNowhere({ productId, name }: { productId: string; name: string }) {
+  const { can } = useMerchantRights();
+  return (
+    <>
+      <Body>No outlet sells it yet.</Body>
+      {can('products', 'update') ? (
+        <Button
+          variant="secondary"
+          title="Choose outlets"
+          onPress={() =>
+            router.replace({ pathname: '/merchant/catalog-listings', params: { product: productId, search: name } })
+          }
+        />
+      ) : null}
+    </>
   );
 }
 
