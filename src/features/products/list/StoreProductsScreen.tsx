@@ -13,6 +13,7 @@ import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { outletProductPermissions } from '@/lib/catalog/product-permissions';
+import { passesCatalogImportGate } from '@/lib/intake/gates';
 import { STORE_TILL_CREATE_PRODUCT_HREF } from '@/services/catalog/catalog-routes';
 import { categoryOnboardingService } from '@/services/settings/category-onboarding';
 import { Hint, layout } from '../parts';
@@ -27,6 +28,7 @@ import {
 import { StoreProductsTable } from './StoreProductsTable';
 import { useStoreProducts } from './use-store-products';
 
+const BULK_UPLOAD_HREF = '/merchant/bulk';
 const HEAD = { title: 'Products', subtitle: 'Store catalog', onBack: () => safeGoBack(), scrollable: false };
 
 export function StoreProductsScreen() {
@@ -43,7 +45,7 @@ export function StoreProductsScreen() {
 }
 
 function Products({ context }: { context: Extract<ProductContext, { kind: 'store' }> }) {
-  const { can } = usePermission();
+  const { can, gateRole } = usePermission();
   const screenExists = useScreenExists();
   const list = useStoreProducts(context.storeId);
   const { rows, total, stockFilter, setStockFilter, activityFilter, kpiCounts } = list;
@@ -70,6 +72,14 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
       label: 'Shelves',
       icon: 'albums-outline',
       onPress: () => router.push('/categories'),
+    });
+  }
+  if (passesCatalogImportGate(gateRole, can) && screenExists(BULK_UPLOAD_HREF)) {
+    actions.push({
+      key: 'bulk',
+      label: 'Bulk upload',
+      icon: 'cloud-upload-outline',
+      onPress: () => router.push(BULK_UPLOAD_HREF),
     });
   }
   if (mayAdd) actions.push({ key: 'add', label: 'Add product', icon: 'add', primary: true, onPress: add });
