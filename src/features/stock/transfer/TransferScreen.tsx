@@ -1,8 +1,11 @@
 import { useLocalSearchParams } from 'expo-router';
+import { usePermission } from '@/components/access/use-permission';
 import { Text } from '@/components/base/Text';
+import { LinkSection, ScreenLink } from '@/components/kit/Links';
 import { previewTransferBalances, transferLineBaseQty, transferMovingQty } from '@/lib/stock/transfer';
 import { placeById, qtyAt } from '@/lib/stock/workspace';
 import { canTransferStock, TRANSFER_DENIED_REASON, TRANSFER_OFFLINE_REASON } from '@/services/stock/workspace';
+import { WAREHOUSE_ROUTE } from '../warehouse/paths';
 import { PrimaryButton, productOptions, useStockloom, useStockloomStyles } from '../workspace';
 import { DocumentScreen } from '../workspace/document/DocumentScreen';
 import { PostedNotice } from '../workspace/document/PostedNotice';
@@ -21,6 +24,7 @@ export function TransferScreen() {
 function TransferForm({ start }: { start: TransferStart }) {
   const shared = useStockloomStyles();
   const { productsById, balances, locations } = useStockloom();
+  const { can } = usePermission();
   const form = useTransferForm(start);
   const { route, draft, saved, unfinished } = form;
   const { fromPlaceId, toPlaceId } = route;
@@ -68,6 +72,16 @@ function TransferForm({ start }: { start: TransferStart }) {
       {form.posted ? <PostedNotice posted={form.posted} verb="Moved" onDismiss={form.dismissPosted} /> : null}
       {saved ? <TransferSavedCard note={saved} onDismiss={form.dismissSaved} /> : null}
       <TransferPlaces places={locations} route={route} onChange={form.setRoute} />
+      {canTransferStock(can, false) ? (
+        <LinkSection>
+          <ScreenLink
+            icon="archive-outline"
+            title="To another outlet"
+            subtitle="Goods go there through a warehouse"
+            href={WAREHOUSE_ROUTE}
+          />
+        </LinkSection>
+      ) : null}
       <Text role="heading" aria-level={2} style={shared.name}>
         Items to move
       </Text>
