@@ -1,4 +1,6 @@
+import { router } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates';
 import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
@@ -7,10 +9,11 @@ import { RowText, Rule } from '@/components/kit/LongList';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
-import { showAlert, showError, showInfo } from '@/components/overlays/alerts';
+import { type SheetButton, showActionSheet, showAlert, showError, showInfo } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { useRouteText } from '@/components/stock/use-route-text';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { inventoryAdjustPath } from '@/lib/stock/inventory-paths';
 import {
   buildTransferNoteHtml,
   receiveConfirmationText,
@@ -114,19 +117,30 @@ function TransferDetail({ transfer, ...on }: ShownTransfer) {
   );
 }
 
-function Steps({
-  transfer: { id, status: shown, can_send: maySend, can_receive: mayReceive },
-  status,
-  onUpdated,
-  onStale,
-}: ShownTransfer & { status: string }) {
-  const [busy, alone] = useOneAtATime();
+/** A transfer is received whole: what didn't come is taken off the stock of the outlet that it came to. */
+function useMissingGoods({ destination_store_id: outletId, items }: ServerTransfer): SheetButton[] {
+  const { can } = usePermission();
+  const isHere = useAuthStore((auth) => auth.selectedStore?.id === outletId);
+  if (!isHere || !can('inventory', 'adjust')) return [];
+  const products = [...new Map(items.map((item) => [item.product_id, item.product_name || item.product_id]))];
+  const adjust = products.map(([id, text]) => ({ text, onPress: () => router.push(inventoryAdjustPath(id)) }));
+  const choose = () => showActionSheet('What is missing?', undefined, [...adjust, { text: 'Cancel', style: 'cancel' }]);
+  return [{ text: 'Adjust stock', onPress: adjust.length === 1 ? adjust[0]?.onPress : choose }];
+}
 
-  const take = (step: () => Promise<unknown>, said: { done?: string; failed: string }) =>
+function Steps({ transfer, status, onUpdated, onStale }: ShownTransfer & { status: string }) {
+  const { id, status: shown, can_send: maySend, can_receive: mayReceive } = transfer;
+  const [busy, alone] = useOneAtATime();
+  const missing = useMissingGoods(transfer);
+
+  const take = (
+    step: () => Promise<unknown>,
+    said: { done?: string; failed: string; waysOn?: readonly SheetButton[] },
+  ) =>
     alone(() =>
       step().then(
         () => {
-          if (said.done) showInfo('Success', said.done);
+          if (said.done) showAlert('Success', said.done, [{ text: 'OK' }, ...(said.waysOn ?? [])]);
           onUpdated?.();
         },
         (error) => showError(said.failed, messageOr(error, 'Try again.')),
@@ -185,8 +199,9 @@ function Steps({
           text: 'Receive',
           onPress: () =>
             take(() => warehouseService.receiveTransfer(id), {
-              done: 'Transfer received successfully',
+              done: `Transfer received successfully${missing.length > 0 ? '. If less came than was sent, adjust the stock.' : ''}`,
               failed: 'Failed to receive transfer',
+              waysOn: missing,
             }),
         },
       ]);
