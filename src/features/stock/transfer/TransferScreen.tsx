@@ -1,9 +1,11 @@
 import { useLocalSearchParams } from 'expo-router';
 import { usePermission } from '@/components/access/use-permission';
 import { Text } from '@/components/base/Text';
+import { useServerData } from '@/components/data';
 import { LinkSection, ScreenLink } from '@/components/kit/Links';
 import { previewTransferBalances, transferLineBaseQty, transferMovingQty } from '@/lib/stock/transfer';
 import { placeById, qtyAt } from '@/lib/stock/workspace';
+import { warehouseService } from '@/services/stock/warehouse-service';
 import { canTransferStock, TRANSFER_DENIED_REASON, TRANSFER_OFFLINE_REASON } from '@/services/stock/workspace';
 import { WAREHOUSE_ROUTE } from '../warehouse/paths';
 import { PrimaryButton, productOptions, useStockloom, useStockloomStyles } from '../workspace';
@@ -72,16 +74,7 @@ function TransferForm({ start }: { start: TransferStart }) {
       {form.posted ? <PostedNotice posted={form.posted} verb="Moved" onDismiss={form.dismissPosted} /> : null}
       {saved ? <TransferSavedCard note={saved} onDismiss={form.dismissSaved} /> : null}
       <TransferPlaces places={locations} route={route} onChange={form.setRoute} />
-      {canTransferStock(can, false) ? (
-        <LinkSection>
-          <ScreenLink
-            icon="archive-outline"
-            title="To another outlet"
-            subtitle="Goods go there through a warehouse"
-            href={WAREHOUSE_ROUTE}
-          />
-        </LinkSection>
-      ) : null}
+      {canTransferStock(can, false) ? <ToAnotherOutlet /> : null}
       <Text role="heading" aria-level={2} style={shared.name}>
         Items to move
       </Text>
@@ -108,4 +101,21 @@ function TransferForm({ start }: { start: TransferStart }) {
 function useSourceOptions(fromPlaceId: string) {
   const { products, balances } = useStockloom();
   return productOptions(products, balances, fromPlaceId);
+}
+
+/** A business with one outlet has no use for it. */
+function ToAnotherOutlet() {
+  const { storeId } = useStockloom();
+  const outlets = useServerData(storeId || null, () => warehouseService.getStores());
+  if (!outlets.data?.some(({ id }) => id !== storeId)) return null;
+  return (
+    <LinkSection>
+      <ScreenLink
+        icon="archive-outline"
+        title="To another outlet"
+        subtitle="Goods go there through a warehouse"
+        href={WAREHOUSE_ROUTE}
+      />
+    </LinkSection>
+  );
 }
