@@ -17,6 +17,7 @@ import {
 } from '@/lib/sales/stock-shortfall';
 import { groupBy } from '@/lib/values/group-by';
 import { readRecord } from '@/lib/values/server-row';
+import { readSellOptions } from '@/services/catalog/product-service/sell-options';
 import { readUnits } from '@/services/catalog/units/unit-stacks';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { recordInventoryAdjustment, type StockMovementPayload } from '@/services/stock/movements';
@@ -168,12 +169,19 @@ async function findShortfalls(
       needs.set(line.product_id, addBaseQuantities([needs.get(line.product_id), quantity]));
   }
   const stock = await readStock(db, order, [...needs.keys()]);
-  const toleranceOf = (productId: string) =>
-    partTolerance(
+  const optionsOf = await readSellOptions(db, [...needs.keys()], order.storeId);
+  const toleranceOf = (productId: string) => {
+    const weighed = optionsOf(productId).sell_options?.filter((option) => option.is_weighed) ?? [];
+    return partTolerance(
       order.lines
         .filter((line) => line.product_id === productId)
-        .map((line) => ({ factor: line.conversion_factor, isFractional: !Number.isInteger(line.quantity) })),
+        .map(({ conversion_factor: factor, quantity }) => ({
+          factor,
+          isFractional: !Number.isInteger(quantity),
+          isWeighed: weighed.some((option) => option.conversion_factor === factor),
+        })),
     );
+  };
   const shortfalls = stock
     .map(({ productId, name, quantity }) => {
       const place = `${order.locationId}:${productId}`;

@@ -306,7 +306,10 @@ it('sells on a visit from the van that the rep has now, and books a delivery fro
   expect(taken).toEqual([{ location_id: 'own' }, { location_id: TINY.floorId }]);
 });
 
-it('sells the last carton of fish, though it weighs less than it should', async () => {
+it.each([
+  ['sells', cash],
+  ['packs an order of', () => ({ method: 'cod' }) as const],
+])('%s the last carton of fish, though it weighs less than it should', async (_, tender) => {
   onTestFinished(() => useCartStore.getState().clearLiveSale());
   const { store } = server();
   const [kilo, carton] = [newId(), newId()];
@@ -338,7 +341,8 @@ it('sells the last carton of fish, though it weighs less than it should', async 
   const tax = { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true };
   const cartons = useCartStore.getState().items.map((line) => toTransactionItem(line, tax, null, 'GHS'));
   const ofFish = { ...sale, items: cartons, chargeCents: useCartStore.getState().getTotal() };
-  expect(await takeTender(ofFish, cash(ofFish, ofFish.chargeCents), says(true))).toMatchObject({ kind: 'sold' });
+  const sold = await takeTender(ofFish, tender(ofFish, ofFish.chargeCents), says(true));
+  if (sold.kind === 'sold') await captureDeliverySaleStock({ saleId: sold.sale.id, storeId });
   await sync();
   const here = await readRows(`SELECT quantity_base FROM inventory_balances WHERE product_id = '${COCOA.id}'`);
   expect([here, balanceAt(store, storeId, COCOA.id, TINY.floorId)]).toEqual([[{ quantity_base: -1.9 }], -1.9]);
