@@ -7,6 +7,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildWeb } from '../scripts/build-web';
+import { hasChromium } from '../scripts/chromium';
 import { type Judged, VERDICTS_FILE } from './report';
 
 const IN_NODE = [
@@ -43,8 +44,10 @@ const folder = mkdtempSync(join(tmpdir(), 'bench-verdicts-'));
 const judged: Judged[] = [];
 const broken: string[] = [];
 const startedAt = performance.now();
-await buildWeb();
-await Promise.all([runInTurn(IN_NODE), runInTurn(IN_BROWSER)]);
+const hasBrowser = hasChromium();
+if (hasBrowser) await buildWeb();
+else broken.push(...IN_BROWSER);
+await Promise.all([runInTurn(IN_NODE), runInTurn(hasBrowser ? IN_BROWSER : [])]);
 rmSync(folder, { recursive: true, force: true });
 
 const missed = judged.filter(({ verdict }) => verdict !== 'holds');

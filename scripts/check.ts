@@ -6,12 +6,14 @@ import { spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { findChromium, installChromium } from './chromium';
+import { hasChromium } from './chromium';
 
 interface Step {
   name: string;
   command: string[];
   env?: Record<string, string>;
+  /** How far it is, by what it has written. Told every minute. */
+  progress?: (output: string) => string;
 }
 
 const reports = mkdtempSync(join(tmpdir(), 'vesk-check-'));
@@ -26,6 +28,7 @@ const UNIT: Step = {
   command: ['vitest', 'run', '--reporter=dot', '--reporter=json', `--outputFile.json=${unitReport}`],
   // Simulated days, and pairs of acts on one order: the quick run has fewer.
   env: { SEEDS: '300', PAIRS: 'all' },
+  progress: (output) => `${count(output, /·/g)}`,
 };
 const WEB: Step = { name: 'web bundle', command: ['tsx', 'scripts/build-web.ts'] };
 const ANDROID: Step = {
@@ -37,7 +40,10 @@ const BROWSER: Step = {
   name: 'browser tests',
   command: ['playwright', 'test', '--reporter=list,json'],
   env: { PLAYWRIGHT_JSON_OUTPUT_NAME: browserReport },
+  progress: (output) => `${count(output, /[✓✘]/g)} of ${/Running (\d+)/.exec(output)?.[1] ?? '…'}`,
 };
+
+const count = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
 
 function run(step: Step): Promise<boolean> {
   const started = Date.now();
@@ -46,7 +52,12 @@ function run(step: Step): Promise<boolean> {
     const child = spawn('npx', step.command, { env: { ...process.env, ...step.env } });
     child.stdout.on('data', (chunk: Buffer) => output.push(chunk));
     child.stderr.on('data', (chunk: Buffer) => output.push(chunk));
+    const telling = setInterval(() => {
+      const done = step.progress?.(Buffer.concat(output).toString());
+      if (done) console.log(`       ${step.name}: ${done} after ${Math.round((Date.now() - started) / 60_000)} min`);
+    }, 60_000);
     child.on('close', (code) => {
+      clearInterval(telling);
       const seconds = ((Date.now() - started) / 1000).toFixed(1);
       console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${step.name} (${seconds} s)`);
       if (code !== 0) console.log(Buffer.concat(output).toString());
@@ -82,10 +93,10 @@ function passedAtSecondTry({ suites = [], specs = [] }: BrowserSuite): string[] 
 const bundles = run(WEB).then(async (isBuilt) => [isBuilt, isBuilt && (await run(ANDROID))]);
 const results = (await Promise.all([run(TYPES), run(LINT), run(FLOORS), bundles])).flat();
 results.push(await run(UNIT));
-if (findChromium() ?? installChromium()) {
+if (hasChromium()) {
   results.push(await run(BROWSER));
 } else {
-  console.log('FAILED browser tests: no Chromium on PATH; install one or set CHROMIUM_PATH.');
+  console.log('FAILED browser tests');
   results.push(false);
 }
 

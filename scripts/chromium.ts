@@ -16,8 +16,15 @@ export function findChromium(): string | null {
   return null;
 }
 
+/** Whatever needs the browser asks here first: it is found, or installed, or the person is told what to do. */
+export function hasChromium(): boolean {
+  const isThere = (findChromium() ?? installChromium()) !== null;
+  if (!isThere) console.error('No Chromium on PATH: install one or set CHROMIUM_PATH.');
+  return isThere;
+}
+
 /** Debian and its relatives have Chromium as a package; anywhere else the person installs one. */
-export function installChromium(): string | null {
+function installChromium(): string | null {
   if (process.getuid?.() !== 0 || spawnSync('apt-get', ['--version']).error) return null;
   console.log('No Chromium on PATH: installing the "chromium" package …');
   const quiet = { stdio: 'ignore' as const, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };

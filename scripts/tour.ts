@@ -2,9 +2,11 @@
 import { spawnSync } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { buildWeb } from './build-web';
+import { hasChromium } from './chromium';
 
 const TOUR_FOLDER = 'tour';
 
+if (!hasChromium()) process.exit(1);
 await buildWeb();
 rmSync(TOUR_FOLDER, { recursive: true, force: true });
 const runs = ['light', 'dark'].map((TOUR_THEME) =>
