@@ -1,5 +1,4 @@
 import { lazy, Suspense, useState } from 'react';
-import { View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { Card, TextField } from '@/components/kit';
@@ -13,8 +12,9 @@ import { NO_CATEGORY, ProductCategoryWizardModal } from '../../category/ProductC
 import { ProductCategoryField } from '../../fields/ProductCategoryField';
 import { ProductExpiryFields } from '../../fields/ProductExpiryFields';
 import { ProductTaxonomyFields } from '../../fields/ProductTaxonomyFields';
+import { TaxExemptSwitch } from '../../fields/TaxExemptSwitch';
 import { Hint, layout } from '../../parts';
-import { DisclosureRow, SwitchRow } from '../../units/editor/rows';
+import { DisclosureRow } from '../../units/editor/rows';
 import { NamePackagingHint } from '../packaging/NamePackagingHint';
 import type { CreateWizard } from '../use-create-wizard';
 import { CreateProductCatalogField } from './CreateProductCatalogField';
@@ -114,15 +114,11 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
           />
           <TextField label="Description" multiline {...bound('description')} />
           <TextField label="Low-stock number" placeholder="10" inputMode="numeric" {...bound('lowStock')} />
-          <View>
-            <SwitchRow
-              title="Tax exempt"
-              hint="No tax is charged on this product."
-              value={form.taxExempt}
-              disabled={disabled}
-              onValueChange={(taxExempt) => onChange({ taxExempt })}
-            />
-          </View>
+          <TaxExemptSwitch
+            value={form.taxExempt}
+            disabled={disabled}
+            onValueChange={(taxExempt) => onChange({ taxExempt })}
+          />
           <ProductExpiryFields
             kind={form.expiryKind}
             expiresOn={form.expiresOn}

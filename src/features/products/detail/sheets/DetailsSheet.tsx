@@ -16,6 +16,7 @@ import { updateProduct } from '@/services/catalog/product-service/update';
 import { createProductWorkspaceAdapter } from '@/services/catalog/workspace';
 import { ProductExpiryFields } from '../../fields/ProductExpiryFields';
 import { ProductTaxonomyFields } from '../../fields/ProductTaxonomyFields';
+import { TaxExemptSwitch } from '../../fields/TaxExemptSwitch';
 import { layout } from '../../parts';
 import { useShelfLabels } from '../tabs/DetailsTab';
 import { logFailure, type Workspace } from '../workspace';
@@ -28,7 +29,7 @@ import {
 } from './details-form';
 import { SheetButtons } from './SheetButtons';
 
-/** Shelf and shelf life are edited at an outlet only. */
+/** Tax, shelf and shelf life are edited at an outlet only. */
 const saveDetails = ({ product, context }: Workspace, changes: ReturnType<typeof detailsChanges>): Promise<unknown> =>
   context.kind === 'catalog'
     ? createProductWorkspaceAdapter(context).saveProductFields(product.id, changes, product.version)
@@ -123,6 +124,7 @@ export function DetailsSheet(workspace: Workspace) {
         </View>
         {outlet ? (
           <>
+            <TaxExemptSwitch value={form.taxExempt} onValueChange={(taxExempt) => change({ taxExempt })} />
             <ProductExpiryFields
               kind={form.expiryKind}
               expiresOn={form.expiresOn}

@@ -21,6 +21,7 @@ export interface DetailsForm {
   /** Counted in `thresholdUnit`. */
   threshold: string;
   thresholdUnit: PackagingUnit | null;
+  taxExempt: boolean;
   expiryKind: ExpiryKind | null;
   expiresOn: string;
   shelfLabelId: string | null;
@@ -46,6 +47,7 @@ export function openDetailsForm(product: ScreenProduct, stack: readonly Workspac
     barcode: product.barcode ?? '',
     threshold: String(qty),
     thresholdUnit: unit,
+    taxExempt: product.tax_exempt === 1,
     expiryKind: normalizeExpiryKind(product.expiry_kind),
     expiresOn: normalizeExpiresOn(product.expires_on) ?? '',
     shelfLabelId: product.shelf_label_id,
@@ -72,6 +74,7 @@ const fieldsOf = (form: DetailsForm) => ({
   sku: form.sku.trim() || null,
   barcode: form.barcode.trim() || null,
   lowStockThreshold: toBaseQuantity(thresholdOf(form), form.thresholdUnit?.conversionFactor),
+  taxExempt: form.taxExempt,
   shelfLabelId: form.shelfLabelId,
   expiryKind: form.expiryKind,
   expiresOn: normalizeExpiresOn(form.expiresOn),
