@@ -75,6 +75,23 @@ test('opens without a network after one visit', async ({ page, context }) => {
   await expect(another.getByLabel('Mobile number')).toBeVisible();
 });
 
+test('opens without a network again, once a power cut has broken the cache of its release', async ({ page }) => {
+  // A browser's cache whose index was lost refuses everything until it is deleted.
+  const broken = `{
+    const { match, put } = Cache.prototype;
+    const refuse = () => Promise.reject(new DOMException('Unexpected internal error.', 'UnknownError'));
+    Object.assign(Cache.prototype, { match: refuse, put: refuse });
+    const remove = caches.delete.bind(caches);
+    caches.delete = (name) => remove(name).finally(() => Object.assign(Cache.prototype, { match, put }));
+  }`;
+  const worker = join(folder, 'service-worker.js');
+  writeFileSync(worker, broken + readFileSync(worker, 'utf8'));
+  await install(page);
+  await server.stop();
+  await page.reload();
+  await expect(signIn(page)).toBeVisible();
+});
+
 test('takes a new release whole, and a page keeps its own until it is loaded anew', async ({ page }) => {
   await install(page);
   await page.evaluate((name) => window.caches.open(name), IMAGES);

@@ -98,14 +98,26 @@ async function answerWithPicture(event: FetchEvent): Promise<Response> {
   return response;
 }
 
+/** A power cut can cost the browser a cache's index. Such a cache refuses every call until it is deleted. */
+async function openCache(name: string): Promise<Cache> {
+  const cache = await caches.open(name);
+  try {
+    await cache.match(PAGE);
+    return cache;
+  } catch {
+    await caches.delete(name);
+    return caches.open(name);
+  }
+}
+
 async function keepPicture(address: string, response: Response): Promise<void> {
-  const cache = await caches.open(CDN_CACHE_NAME);
+  const cache = await openCache(CDN_CACHE_NAME);
   await cache.put(address, response);
   await Promise.all(cdnKeysToEvict(await cache.keys()).map((key) => cache.delete(key)));
 }
 
 async function takeRelease(): Promise<void> {
-  const cache = await caches.open(CURRENT);
+  const cache = await openCache(CURRENT);
   // Several take from one list.
   const paths = Object.keys(RELEASE.files).values();
   const takeSome = async () => {
