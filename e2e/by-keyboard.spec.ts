@@ -58,3 +58,20 @@ test('the products of a count scroll, and a menu over the page leads into it', a
   // The page as a whole: Tab goes on to its first control, and past none of the menu's.
   await expect(till.locator(':focus').getByRole('heading', { name: 'Stock', exact: true })).toBeVisible();
 });
+
+test('a price has every digit that is typed, the first right after Tab too', async ({ till }) => {
+  const kola = 'Kola Star 500 ml';
+  await openAddress(till, '/merchant/price-update');
+  await till.getByRole('searchbox').fill(kola);
+  await till.getByRole('checkbox', { name: new RegExp(`^${kola}`) }).click();
+  await button(till, 'One by one').click();
+  await till.getByRole('textbox', { name: `${kola} Piece buy cost` }).focus();
+  // As on a busy machine, the first digit comes before the page's own timers.
+  await till.clock.install();
+  await till.clock.pauseAt(Date.now() + 60_000);
+  await till.keyboard.press('Tab');
+  await till.keyboard.press('9');
+  await till.clock.runFor(100);
+  await till.keyboard.type('500');
+  await expect(till.getByRole('textbox', { name: `${kola} Piece sell price` })).toHaveValue('9500');
+});

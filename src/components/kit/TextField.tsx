@@ -1,16 +1,9 @@
 import { type ReactNode, type Ref, useId, useState } from 'react';
-import {
-  type StyleProp,
-  StyleSheet,
-  TextInput,
-  type TextInputProps,
-  type TextStyle,
-  View,
-  type ViewStyle,
-} from 'react-native';
+import { type StyleProp, StyleSheet, type TextInputProps, type TextStyle, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { TextInput } from '@/components/base/TextInput';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { FIELD_HEIGHT, fieldColors, focusHalo, OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';

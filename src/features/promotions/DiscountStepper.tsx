@@ -1,7 +1,8 @@
 import { useState } from 'react';
-import { StyleSheet, TextInput, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
+import { TextInput } from '@/components/base/TextInput';
 import { Hint } from '@/components/kit/Words';
 import { committedDiscount, discountSteps, type StepperBounds } from '@/lib/promotions/discount-entry';
 import { fieldColors, OPACITY, touchSlop } from '@/theme/interaction';

@@ -1,5 +1,6 @@
 import { createContext, use, useState } from 'react';
-import { type StyleProp, StyleSheet, TextInput, type TextStyle, View } from 'react-native';
+import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native';
+import { TextInput } from '@/components/base/TextInput';
 import { Button, type ButtonProps } from '@/components/kit/Button';
 import { RowText } from '@/components/kit/LongList';
 import { useAmount } from '@/components/kit/use-amount';

@@ -1,8 +1,9 @@
 import { StatusBar } from 'expo-status-bar';
 import { useLayoutEffect, useRef, useState } from 'react';
-import { Platform, StyleSheet, TextInput, View } from 'react-native';
+import { Platform, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
+import { TextInput } from '@/components/base/TextInput';
 import { useIsInFront } from '@/components/data';
 import { IconButton } from '@/components/kit/IconButton';
 import { useShortcut } from '@/components/shortcuts';
@@ -96,7 +97,7 @@ function ProductSearch({ search, onSearch, onSubmit, onScan, takesKeys }: Search
         inputMode="search"
         autoCapitalize="none"
         autoCorrect={false}
-        selectTextOnFocus={Platform.OS !== 'web'}
+        selectTextOnFocus
         blurOnSubmit={false}
         value={search}
         onChangeText={onSearch}
@@ -106,11 +107,7 @@ function ProductSearch({ search, onSearch, onSubmit, onScan, takesKeys }: Search
             if (Platform.OS === 'web' && target instanceof HTMLInputElement && !target.value) target.blur();
           })
         }
-        onFocus={(event) => {
-          setIsFocused(true);
-          // What comes next replaces the last search. The browser's own option selects too late for a scanner.
-          if (Platform.OS === 'web' && event.target instanceof HTMLInputElement) event.target.select();
-        }}
+        onFocus={() => setIsFocused(true)}
         onBlur={() => setIsFocused(false)}
         style={[styles.input, { color: colors.neutralStrong, fontSize }]}
       />

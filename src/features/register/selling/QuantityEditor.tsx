@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { StyleSheet, TextInput, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
+import { TextInput } from '@/components/base/TextInput';
 import { SellRuleLine } from '@/components/cart/SellRuleLine';
 import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
-import { type StyleProp, StyleSheet, TextInput, type TextInputProps, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, type TextInputProps, View, type ViewStyle } from 'react-native';
+import { TextInput } from '@/components/base/TextInput';
 import { useAmount } from '@/components/kit/use-amount';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo, TOUCH_TARGET } from '@/theme/interaction';
@@ -29,8 +30,7 @@ export function FigureInput({ leading, currency, align = 'center', style, onBlur
     >
       {leading}
       <TextInput
-        // A browser selects a moment after the focus: in an empty field that would take the first digit.
-        selectTextOnFocus={Boolean(input.value)}
+        selectTextOnFocus
         placeholderTextColor={colors.neutralSubtle}
         {...input}
         {...useAmount(currency, input)}
