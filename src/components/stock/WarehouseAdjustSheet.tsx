@@ -6,6 +6,7 @@ import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
+import { usePlace } from '@/components/place';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { isAlreadyDone } from '@/lib/api/api-error';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
@@ -80,6 +81,7 @@ function AdjustFields({
   onClose,
 }: WarehouseAdjustSheetProps & { intent: Intent; held: ProductAtPlace }) {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id);
+  const { currencyCode } = usePlace();
   const { isOnline } = useNetworkStatus();
   const [kind, setKind] = useState<(typeof KINDS)[number]>(KINDS[0]);
   const [typed, setTyped] = useState('');
@@ -170,7 +172,7 @@ function AdjustFields({
         keyboardType={unit?.isFractional ? 'decimal-pad' : 'number-pad'}
         editable={!busy}
         onChangeText={(text) => {
-          setTyped(sanitizeStockQtyInput(text));
+          setTyped(sanitizeStockQtyInput(text, unit?.isFractional === true, currencyCode));
           setShownWhenTyped(text ? quantity : null);
         }}
       />

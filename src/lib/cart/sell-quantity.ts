@@ -15,6 +15,7 @@ import {
   unitsPart,
 } from '@/lib/quantities/packaging';
 import { plainQuantityText, typedQuantity } from '@/lib/quantities/typed';
+import { typedWeight } from '@/lib/quantities/typed-weight';
 import { numberOr } from '@/lib/values/server-row';
 import { FRACTIONAL_STEP, quantityStep, type SellUnit } from './unit-quantity';
 
@@ -117,8 +118,8 @@ export const sellQuantityErrorMessage = (error: string): string =>
   ERROR_MESSAGES.get(error) ?? INVALID_QUANTITY_MESSAGE;
 
 /** A whole unit keeps a typed point or comma, so that 2.5 is refused and not read as 25. */
-export function sanitizeQuantityInput(text: string, allowFraction: boolean): string {
-  if (allowFraction) return text.replace(/[^\d.,/]/g, '');
+export function sanitizeQuantityInput(text: string, allowFraction: boolean, currencyCode?: string | null): string {
+  if (allowFraction) return typedWeight(text, currencyCode).replace(/[^\d.,/]/g, '');
   const [whole = '', ...fraction] = text.replace(/[^\d.,]/g, '').split('.');
   return whole.replace(/^0+(?=\d)/, '') + (fraction.length > 0 ? `.${fraction.join('')}` : '');
 }
@@ -135,8 +136,12 @@ export function parseSellQuantityInput(
  * For the stock screens' fields. An empty one is 0; a decimal in a whole unit is kept, and what can't be read is not a
  * number, for the screen to refuse at its confirm.
  */
-export function quantityDraftChange(text: string, allowFraction: boolean): { draft: string; stored: number } {
-  const draft = sanitizeQuantityInput(text, allowFraction);
+export function quantityDraftChange(
+  text: string,
+  allowFraction: boolean,
+  currencyCode?: string | null,
+): { draft: string; stored: number } {
+  const draft = sanitizeQuantityInput(text, allowFraction, currencyCode);
   const entry = confirmEntryQuantity(draft, { allowFraction });
   if (entry.ok) return { draft, stored: entry.quantity };
   const isNone = draft === '' || Number(plainQuantityText(draft)) === 0;

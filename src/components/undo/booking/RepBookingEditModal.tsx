@@ -250,7 +250,8 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
         );
         const stepTo = (next?: number | null) => (next ? () => setText(formatSellQuantityValue(next)) : undefined);
         const editing = !context.readOnly && {
-          onChangeText: (text: string) => setText(sanitizeQuantityInput(text, line.is_fractional === true)),
+          onChangeText: (text: string) =>
+            setText(sanitizeQuantityInput(text, line.is_fractional === true, currencyCode)),
           onDecrease: down === 0 ? () => change(lines.filter((other) => other !== line)) : stepTo(down),
           onIncrease: stepTo(up),
         };

@@ -6,6 +6,7 @@ import { Card, FilterChip, KIT_RADIUS } from '@/components/kit';
 import { RadioRow } from '@/components/kit/RadioRow';
 import { formatCurrency } from '@/lib/money';
 import { roundBaseQuantity } from '@/lib/quantities/base';
+import { typedWeight } from '@/lib/quantities/typed-weight';
 import { sellableUndoPlaces } from '@/lib/sales/undo/goods';
 import type { UndoSaleInput } from '@/lib/sales/undo/sale';
 import type { UndoItemRow, UndoPick, undoStep2 } from '@/lib/sales/undo/steps';
@@ -43,7 +44,8 @@ export function ItemsStep({ sale, view, answers, takesEverything, currency, onCh
         const stepTo = (next: number) => () =>
           change({ text: String(roundBaseQuantity(Math.min(remaining, Math.max(0, next))) || '') });
         const typing = !takesEverything && {
-          onChangeText: (text: string) => change({ text: text.replace(/[^\d.,]/g, '') }),
+          onChangeText: (text: string) =>
+            change({ text: (step < 1 ? typedWeight(text, currency) : text).replace(/[^\d.,]/g, '') }),
           onDecrease: quantity > 0 ? stepTo(quantity - step) : undefined,
           onIncrease: quantity < remaining ? stepTo(quantity + step) : undefined,
         };

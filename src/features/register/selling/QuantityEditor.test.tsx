@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
 import { act, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
 import { useCartStore } from '@/stores/cart';
 import { productOf, unitOf } from '../testing';
+import { QuantityEditor } from './QuantityEditor';
 import { SellDialogs } from './SellDialogs';
 import { createSellActions, type SellDialog } from './sell-actions';
 import { takeTypedQuantity } from './typed-quantity';
@@ -29,4 +30,16 @@ it('adds a typed weight once, however many scans follow', () => {
   fireEvent.change(screen.getByRole('textbox'), { target: { value: '0.8' } });
   for (let scan = 0; scan < 2; scan++) act(takeTypedQuantity);
   expect(useCartStore.getState().items).toMatchObject([{ quantity: 2 }]);
+});
+
+it.each([
+  ['GHS', 1255],
+  ['XOF', 1.26],
+])('reads a scale’s “1,255” as people with %s write it', (currencyCode, quantity) => {
+  const onUpdate = vi.fn(() => true);
+  const line = { name: 'Onions', unit: kilo, quantity: 1, stockMax: null, unitPriceCents: 70_000 };
+  renderOnDevice(<QuantityEditor {...line} currencyCode={currencyCode} onUpdate={onUpdate} onClose={() => {}} />);
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: '1,255' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Update' }));
+  expect(onUpdate).toHaveBeenCalledWith(quantity);
 });

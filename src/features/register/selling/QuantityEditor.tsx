@@ -75,7 +75,7 @@ export function QuantityEditor({
   };
 
   function type(text: string) {
-    const value = sanitizeQuantityInput(text, unit?.is_fractional === true);
+    const value = sanitizeQuantityInput(text, unit?.is_fractional === true, currencyCode);
     const read = parseSellQuantityInput(value, unit);
     setField({ value, lastValidValue: read.ok ? formatSellQuantityValue(read.quantity) : field.lastValidValue });
   }

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { TextField } from '@/components/kit';
 import { Note } from '@/components/payments/Note';
+import { usePlace } from '@/components/place';
 import {
   PLAIN_STOCK_UOM_ID,
   type StockCountUnit,
@@ -31,12 +32,13 @@ interface UnitCountFieldsProps {
 /** One field for each pack of a product, so that nobody has to multiply. */
 export function UnitCountFields({ units, lines, onChange, spokenAs, disabled }: UnitCountFieldsProps) {
   const colors = useThemeColor();
+  const { currencyCode } = usePlace();
   const baseName = units.find((unit) => unit.isBase)?.name;
   return lines.map((line) => {
     const unit = units.length > 0 ? units.find(({ uomId }) => uomId === line.uomId) : PLAIN_UNIT;
     if (!unit) return null;
     const type = (text: string) => {
-      const qty = sanitizeStockQtyInput(text);
+      const qty = sanitizeStockQtyInput(text, unit.isFractional, currencyCode);
       onChange(lines.map((other) => (other === line ? { ...line, qty } : other)));
     };
     return (

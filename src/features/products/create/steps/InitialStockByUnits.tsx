@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { Loaded, useLocalData } from '@/components/data';
+import { usePlace } from '@/components/place';
 import { pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { unitLabelOf } from '@/lib/catalog/workspace/data';
 import {
@@ -12,6 +13,7 @@ import {
   unitsPart,
   WHOLE_UNIT_QUANTITY_MESSAGE,
 } from '@/lib/quantities';
+import { typedWeight } from '@/lib/quantities/typed-weight';
 import { type ProductUnit, readUnits } from '@/services/catalog/units/unit-stacks';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, Strong } from '../../parts';
@@ -54,6 +56,7 @@ function totalOf(total: number, units: readonly ProductUnit[], baseName: string)
 
 export function InitialStockByUnits({ productId, disabled, onBaseQuantityChange, onSubmit }: InitialStockByUnitsProps) {
   const colors = useThemeColor();
+  const { currencyCode } = usePlace();
   const [typed, setTyped] = useState<Typed>({});
   const stack = useLocalData(productId, [], () => readUnits([productId]));
   return (
@@ -76,7 +79,10 @@ export function InitialStockByUnits({ productId, disabled, onBaseQuantityChange,
                   value={typed[unit.uom_id] ?? ''}
                   onSubmitEditing={onSubmit}
                   onChangeText={(text) => {
-                    const next = { ...typed, [unit.uom_id]: text };
+                    const next = {
+                      ...typed,
+                      [unit.uom_id]: unit.is_fractional ? typedWeight(text, currencyCode) : text,
+                    };
                     setTyped(next);
                     onBaseQuantityChange(countOf(units, next).total);
                   }}

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { usePlace } from '@/components/place';
 import { quantityDraftChange } from '@/lib/cart/sell-quantity';
 import { formatObservedQuantity } from '@/lib/quantities/base';
 import { useTextEnlargement } from '@/theme/use-type-scale';
@@ -28,6 +29,7 @@ export interface QtyInputProps {
 
 export function QtyInput(props: QtyInputProps) {
   const { value, onChange, allowFraction = false, withFractionEntry = true, unitLabel, fill } = props;
+  const { currencyCode } = usePlace();
   const [typed, setTyped] = useState<{ draft: string; stored: number; isComposed: boolean } | null>(null);
   const width = (props.compact ? 56 : Math.max(64, props.width ?? 80)) * useTextEnlargement();
   // A value that the caller has set since wins over what was typed.
@@ -35,7 +37,7 @@ export function QtyInput(props: QtyInputProps) {
   const resting = Number.isFinite(value) ? formatObservedQuantity(value) : '?';
 
   const edit = (text: string, isComposed = false) => {
-    const { draft, stored } = quantityDraftChange(text, allowFraction);
+    const { draft, stored } = quantityDraftChange(text, allowFraction, currencyCode);
     setTyped({ draft, stored, isComposed });
     onChange(stored);
   };
