@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
 import { groupCartItemsByProduct } from '@/lib/cart/groups';
+import { changeLineQuantity } from '@/lib/cart/line-pricing';
 import type { CartLine } from '@/lib/cart/records';
 import { getCartLineMaxQuantity } from '@/lib/cart/stock-caps';
 import { restoreDroppedFocus } from '@/platform/screen/focus';
@@ -18,6 +19,7 @@ const ONE_ROW_FROM = 350;
 export function CartLines({ currencyCode, width }: { currencyCode: string; width: number }) {
   const dense = width >= ONE_ROW_FROM * useTextEnlargement();
   const lines = useCartStore((cart) => cart.items);
+  const pricing = useCartStore((cart) => cart.partnerPricing);
   const ignoreStockCap = useIgnoresStockCap();
   const [editedAs, setEdited] = useState<CartLine | null>(null);
   const edited = lines.find(({ id }) => id === editedAs?.id);
@@ -59,6 +61,7 @@ export function CartLines({ currencyCode, width }: { currencyCode: string; width
           quantity={edited.quantity}
           stockMax={ignoreStockCap ? null : getCartLineMaxQuantity(edited, lines)}
           unitPriceCents={edited.price_cents}
+          priceAt={(quantity) => changeLineQuantity(edited, quantity, pricing).price_cents}
           currencyCode={currencyCode}
           onUpdate={(quantity) => {
             if (quantity > 0) return handleUpdateQuantity(edited, quantity);

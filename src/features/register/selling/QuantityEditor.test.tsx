@@ -11,7 +11,9 @@ import { createSellActions, type SellDialog } from './sell-actions';
 import { takeTypedQuantity } from './typed-quantity';
 
 const kilo = unitOf('kg', 1, { is_fractional: true, uom_type: 'mass' });
-const onions = productOf('Onions', { sell_options: [kilo] });
+const fromTen = { id: 'ten', product_id: 'Onions', uom_id: 'kg', min_quantity: 10, max_quantity: null };
+const price_tiers = [{ ...fromTen, unit_price_cents: 80, channel: 'both' as const, display_order: 0 }];
+const onions = productOf('Onions', { sell_options: [kilo], price_tiers });
 
 function Editor() {
   const [dialog, setDialog] = useState<SellDialog | null>({
@@ -30,6 +32,16 @@ it('adds a typed weight once, however many scans follow', () => {
   fireEvent.change(screen.getByRole('textbox'), { target: { value: '0.8' } });
   for (let scan = 0; scan < 2; scan++) act(takeTypedQuantity);
   expect(useCartStore.getState().items).toMatchObject([{ quantity: 2 }]);
+});
+
+it('shows what a typed weight comes to, at the price from so many kilos', () => {
+  useCartStore.getState().clearLiveSale();
+  renderOnDevice(<Editor />);
+  const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } });
+  type('1.32');
+  screen.getByText('₵1.32');
+  type('12');
+  screen.getByText('₵9.60');
 });
 
 it.each([

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { TextInput } from '@/components/base/TextInput';
@@ -19,6 +20,7 @@ import {
 } from '@/lib/cart/sell-quantity';
 import { formatQuantity, quickAddAmounts, type SellUnit, unitLabel, unitNoun } from '@/lib/cart/unit-quantity';
 import { formatCurrency } from '@/lib/money';
+import { lineTotalCents } from '@/lib/money/line-total';
 import { typedQuantity } from '@/lib/quantities/typed';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { useThemeColor } from '@/theme/theme-store';
@@ -35,6 +37,8 @@ interface QuantityEditorProps {
   adds?: boolean;
   stockMax: number | null;
   unitPriceCents: number;
+  /** Of one, when the line has so many. */
+  priceAt?: (quantity: number) => number;
   currencyCode: string;
   /** 0 takes the line away. False keeps the editor open. */
   onUpdate: (quantity: number) => boolean;
@@ -48,6 +52,7 @@ export function QuantityEditor({
   adds = false,
   stockMax,
   unitPriceCents,
+  priceAt = () => unitPriceCents,
   currencyCode,
   onUpdate,
   onClose,
@@ -80,7 +85,8 @@ export function QuantityEditor({
     setField({ value, lastValidValue: read.ok ? formatSellQuantityValue(read.quantity) : field.lastValidValue });
   }
 
-  const judge = () => judgeTypedQuantity(field.value, { name, unit, stockMax, already });
+  const maySetLimits = usePermission().can('products', 'update');
+  const judge = () => judgeTypedQuantity(field.value, { name, unit, stockMax, already, maySetLimits });
 
   // Nobody looks at the screen between two scans: what was typed before the second counts as if it had been confirmed.
   const takeOver = useEffectEvent(() => {
@@ -145,6 +151,11 @@ export function QuantityEditor({
             {...stepper(1)}
           />
         </View>
+        {unit?.is_fractional ? (
+          <AppText variant="lg" weight="semiBold" style={[styles.notice, { color: colors.neutralStrong }]}>
+            {formatCurrency(lineTotalCents(priceAt(total), current, currencyCode), currencyCode)}
+          </AppText>
+        ) : null}
         {field.notice ? (
           <AppText role="alert" weight="bold" style={[styles.notice, { color: colors.danger }]}>
             {field.notice}

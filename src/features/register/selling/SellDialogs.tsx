@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { useNow } from '@/components/dates/use-now';
 import { Button, Sheet } from '@/components/kit';
+import { changeLineQuantity, newCartLine } from '@/lib/cart/line-pricing';
 import type { SellOption } from '@/lib/catalog/product';
 import { useCartStore } from '@/stores/cart';
 import { useThemeColor } from '@/theme/theme-store';
@@ -84,6 +85,7 @@ interface UnitQuantityEditorProps extends Pick<SellDialogsProps, 'actions' | 'cu
 
 function UnitQuantityEditor({ product, unit, adds, actions, currencyCode, onClose }: UnitQuantityEditorProps) {
   const lines = useCartStore((cart) => cart.items);
+  const pricing = useCartStore((cart) => cart.partnerPricing);
   const line = lineOfUnit(lines, product, unit);
   const { unitPriceCents } = useUnitPrice(product, unit, useNow(PRICE_CLOCK_MS));
   return (
@@ -94,6 +96,9 @@ function UnitQuantityEditor({ product, unit, adds, actions, currencyCode, onClos
       adds={adds}
       stockMax={lineStockMaximum(lines, product, unit)}
       unitPriceCents={line?.price_cents ?? unitPriceCents}
+      priceAt={(quantity) =>
+        changeLineQuantity(line ?? newCartLine(product, unit, pricing), quantity, pricing).price_cents
+      }
       currencyCode={currencyCode}
       onUpdate={(quantity) => actions.setQuantity(product, unit, quantity)}
       onClose={onClose}

@@ -36,7 +36,7 @@ export interface QuantityRefusal {
  */
 export function judgeTypedQuantity(
   text: string,
-  line: { name: string; unit: SellUnit | null; stockMax: number | null; already?: number },
+  line: { name: string; unit: SellUnit | null; stockMax: number | null; already?: number; maySetLimits?: boolean },
 ): number | QuantityRefusal {
   const { name, unit, stockMax, already = 0 } = line;
   if ((typedQuantity(text) ?? (text.trim() ? 1 : 0)) === 0) return already;
@@ -52,10 +52,11 @@ export function judgeTypedQuantity(
   const quantity = roundSellQuantity(already + parsed.quantity);
   const min = getMinSellQuantity(unit);
   const max = getMaxSellQuantity(unit);
+  const wayOn = line.maySetLimits ? ' The product’s “Units & selling” has this order limit.' : '';
   if (quantity < min)
-    return { title: 'Quantity too low', message: `Minimum quantity is ${formatSellQuantityValue(min)}.` };
+    return { title: 'Quantity too low', message: `Minimum quantity is ${formatSellQuantityValue(min)}.${wayOn}` };
   if (max !== null && quantity > max)
-    return { title: 'Quantity too high', message: `Maximum quantity is ${formatSellQuantityValue(max)}.` };
+    return { title: 'Quantity too high', message: `Maximum quantity is ${formatSellQuantityValue(max)}.${wayOn}` };
   if (stockMax === null || quantity <= stockMax) return quantity;
   return stockMax <= 0
     ? { title: 'Out of stock', message: `${name} is out of stock.` }
