@@ -1,7 +1,16 @@
-import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { sealRelease } from '../scripts/web/release';
@@ -75,21 +84,29 @@ test('opens without a network after one visit', async ({ page, context }) => {
   await expect(another.getByLabel('Mobile number')).toBeVisible();
 });
 
-test('opens without a network again, once a power cut has broken the cache of its release', async ({ page }) => {
-  // A browser's cache whose index was lost refuses everything until it is deleted.
-  const broken = `{
-    const { match, put } = Cache.prototype;
-    const refuse = () => Promise.reject(new DOMException('Unexpected internal error.', 'UnknownError'));
-    Object.assign(Cache.prototype, { match: refuse, put: refuse });
-    const remove = caches.delete.bind(caches);
-    caches.delete = (name) => remove(name).finally(() => Object.assign(Cache.prototype, { match, put }));
-  }`;
-  const worker = join(folder, 'service-worker.js');
-  writeFileSync(worker, broken + readFileSync(worker, 'utf8'));
-  await install(page);
+test('opens without a network again, once a power cut has broken what was kept for it', async ({
+  playwright,
+  launchOptions,
+}, testInfo) => {
+  const profile = testInfo.outputPath('profile');
+  const start = async () => {
+    const browser = await playwright.chromium.launchPersistentContext(profile, launchOptions);
+    return browser.newPage();
+  };
+  const before = await start();
+  await install(before);
+  await before.context().close();
+  const files = readdirSync(profile, { recursive: true, encoding: 'utf8' });
+  const index = files.find((file) => file.includes('CacheStorage') && basename(file) === 'index');
+  truncateSync(join(profile, index ?? ''));
+
+  const page = await start();
+  await page.goto(server.url);
+  await expect.poll(() => page.evaluate(async () => Boolean(await window.caches.match('/')))).toBe(true);
   await server.stop();
   await page.reload();
   await expect(signIn(page)).toBeVisible();
+  await page.context().close();
 });
 
 test('takes a new release whole, and a page keeps its own until it is loaded anew', async ({ page }) => {

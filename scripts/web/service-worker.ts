@@ -65,7 +65,7 @@ worker.addEventListener('activate', (event) => event.waitUntil(worker.clients.cl
 worker.addEventListener('message', (event) => {
   if (event.data === 'take over') return event.waitUntil(worker.skipWaiting());
   event.source?.postMessage({ release: RELEASE.id });
-  event.waitUntil(deleteUnusedReleases());
+  event.waitUntil(deleteUnusedReleases().then(takeLostRelease));
 });
 
 worker.addEventListener('fetch', (event) => {
@@ -128,6 +128,11 @@ async function takeRelease(): Promise<void> {
   // Last, for with it the release counts as whole.
   await cache.put(PAGE, await takePage());
   await worker.skipWaiting();
+}
+
+/** What a power cut took after the release had arrived: nothing else would fetch it before the next one. */
+async function takeLostRelease(): Promise<void> {
+  if (!(await caches.match(PAGE, { cacheName: CURRENT }))) await takeRelease();
 }
 
 async function take(path: string): Promise<Response> {
