@@ -1,16 +1,10 @@
-import { type Ref, useRef } from 'react';
+import type { Ref } from 'react';
 import { TextInput as Input, type TextInputProps } from 'react-native';
 
 export type TextInput = Input;
 
 /** React Native's own. Its `selectTextOnFocus` waits for a timer in a browser, and would take the first digit with it. */
-export function TextInput({
-  selectTextOnFocus,
-  onFocus,
-  onChange,
-  ...input
-}: TextInputProps & { ref?: Ref<TextInput> }) {
-  const again = useRef<ReturnType<typeof setTimeout>>(undefined);
+export function TextInput({ selectTextOnFocus, onFocus, ...input }: TextInputProps & { ref?: Ref<TextInput> }) {
   return (
     <Input
       {...input}
@@ -19,12 +13,10 @@ export function TextInput({
         const field: unknown = event.target;
         if (!selectTextOnFocus || !(field instanceof HTMLInputElement)) return;
         field.select();
-        // In Safari the click that brought the focus ends the selection.
-        again.current = setTimeout(() => document.activeElement === field && field.select());
-      }}
-      onChange={(event) => {
-        clearTimeout(again.current);
-        onChange?.(event);
+        // The click that brought the focus ends the selection.
+        const again = setTimeout(() => document.activeElement === field && field.select());
+        // Not `onChange`, which a "1" typed over a "1" doesn't call.
+        field.addEventListener('input', () => clearTimeout(again), { once: true });
       }}
     />
   );
