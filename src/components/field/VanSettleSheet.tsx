@@ -22,6 +22,7 @@ import {
 import { newId } from '@/lib/ids';
 import { inParts } from '@/lib/quantities/base';
 import { typedQuantity } from '@/lib/quantities/typed';
+import { typedWeight } from '@/lib/quantities/typed-weight';
 import { messageOr } from '@/lib/values/error-message';
 import { forceReleaseVan, loadVanSettleDraft, queueOwnVanCount, settleVan } from '@/services/stock/vans';
 import { useThemeColor } from '@/theme/theme-store';
@@ -173,7 +174,7 @@ function CountForm({
             disabled={busy}
             onChange={(typed) => {
               setProblem('');
-              setQuantities({ ...quantities, [line.productId]: typed });
+              setQuantities({ ...quantities, [line.productId]: typedWeight(typed, currencyCode) });
             }}
           />
         ))}

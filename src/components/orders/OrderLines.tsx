@@ -3,9 +3,11 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Button, TextField } from '@/components/kit';
+import { usePlace } from '@/components/place';
 import { formatItemQuantity } from '@/lib/orders/order-texts';
 import { isShort, withinOrdered } from '@/lib/orders/short-pick';
 import { typedQuantity } from '@/lib/quantities/typed';
+import { typedWeight } from '@/lib/quantities/typed-weight';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { OrderText } from './OrderText';
@@ -114,6 +116,7 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
 
 /** Nobody steps from 200 down to 80. */
 function TypedSupply({ name, quantity, onChange }: { name: string; quantity: number; onChange(typed: number): void }) {
+  const { currencyCode } = usePlace();
   const [text, setText] = useState<string | null>(null);
   return (
     <TextField
@@ -122,7 +125,8 @@ function TypedSupply({ name, quantity, onChange }: { name: string; quantity: num
       selectTextOnFocus
       maxLength={9}
       value={text ?? formatItemQuantity(quantity)}
-      onChangeText={(typed) => {
+      onChangeText={(written) => {
+        const typed = typedWeight(written, currencyCode);
         setText(typed);
         const read = typedQuantity(typed);
         if (read !== null) onChange(read);

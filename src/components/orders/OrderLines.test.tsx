@@ -1,0 +1,18 @@
+// @vitest-environment jsdom
+import { fireEvent, screen } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { PlaceOf } from '@/components/place';
+import { renderOnDevice } from '@/components/testing';
+import { SupplyRow } from './OrderLines';
+
+it('supplies 1.255 of 5 kg where people pay in francs and type “1,255”, and not all of it', () => {
+  const place = { storeId: 'lome', name: 'Lomé', currencyCode: 'XOF', countryCode: 'TG', timezone: null };
+  const onChange = vi.fn();
+  renderOnDevice(
+    <PlaceOf place={place}>
+      <SupplyRow name="Onions" note="5 kg" ordered={5} onChange={onChange} />
+    </PlaceOf>,
+  );
+  fireEvent.change(screen.getByRole('textbox', { name: 'Supplied Onions' }), { target: { value: '1,255' } });
+  expect(onChange).toHaveBeenCalledWith({ reason: '', quantity: 1.255 });
+});
