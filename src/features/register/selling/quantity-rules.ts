@@ -52,7 +52,7 @@ export function judgeTypedQuantity(
   const quantity = roundSellQuantity(already + parsed.quantity);
   const min = getMinSellQuantity(unit);
   const max = getMaxSellQuantity(unit);
-  const wayOn = line.maySetLimits ? ' The product’s “Units & selling” has this order limit.' : '';
+  const wayOn = line.maySetLimits ? ' You can change this in the product’s “Units & selling”.' : '';
   if (quantity < min)
     return { title: 'Quantity too low', message: `Minimum quantity is ${formatSellQuantityValue(min)}.${wayOn}` };
   if (max !== null && quantity > max)
