@@ -7,6 +7,7 @@ import {
   isEitherCount,
   namesOf,
   readHeading,
+  TOO_SMALL,
   unitInAmount,
   unitNamedBy,
 } from './headings';
@@ -255,7 +256,8 @@ function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
   const heading = headingOf(list, column);
   // "#" and "N°" number the products where they stand first. Elsewhere "N", "₦" and "GH₵" head prices.
   const isSerial = column.index === 0 && /^n?$/.test(heading);
-  const saysNothing = isSerial || [SERIAL_OR_CODE, WORKED_OUT, TAX].some((words) => words.test(heading));
+  const saysNothing =
+    isSerial || heading === TOO_SMALL || [SERIAL_OR_CODE, WORKED_OUT, TAX].some((words) => words.test(heading));
   // Products are numbered below "Item", too.
   const isNumbered = namesOf('name').includes(heading);
   const isSum = SUM.test(heading) && has(list, 'quantity') && has(list, 'price', 'unit_price', 'cost', 'unit_cost');

@@ -327,6 +327,9 @@ export interface ReadHeading {
   unit: string;
 }
 
+/** The price of a tablet, where the pack sizes count strips: no unit that comes in is so small. */
+export const TOO_SMALL = 'too_small';
+
 /**
  * What each column holds, once all are known: beside a price for the carton a plain price is that of one unit, and stock
  * in cartons has the loose pieces beside it.
@@ -342,12 +345,17 @@ export function readHeadings(headings: readonly { header: string; said: HeadingU
   };
   // Beside "Strips per box" what is in a strip isn't what the box holds.
   const [counted, ...inner] = headings
-    .flatMap(({ said }, at) => (said?.field === 'packaging' ? [{ at, unit: said.unit }] : []))
+    .flatMap(({ said }, at) => (said?.field === 'packaging' ? [{ at, unit: said.unit, item: said.item }] : []))
     .toSorted((a, b) => wrapperRank(b.unit) - wrapperRank(a.unit));
   for (const { at } of inner) put(at, '');
   for (const field of ['price', 'cost', 'quantity'] as const) {
+    const all = headings.flatMap(({ said }, at) => (said?.field === field ? [{ at, ...said }] : []));
+    // Where "Strips per box" and a strip have their amounts, those of a tablet have no place.
+    const hasItem = all.some(({ of, unit }) => of === 'pack' && unit === nameOfUnit(counted?.item ?? ''));
+    const tooSmall = all.filter(({ of, unit }) => hasItem && of === 'one' && unit !== 'each');
+    for (const { at } of tooSmall) put(at, TOO_SMALL);
+    const told = all.filter((one) => !tooSmall.includes(one));
     // Beside "Price per carton" that "per pack" is for one item.
-    const told = headings.flatMap(({ said }, at) => (said?.field === field ? [{ at, ...said }] : []));
     const [first, second] = told
       .filter(({ of }) => of === 'pack')
       .toSorted((a, b) => wrapperRank(b.unit) - wrapperRank(a.unit));

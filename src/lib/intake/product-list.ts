@@ -5,7 +5,7 @@ import { decodeBulkImportBytes, prepareBulkCsv } from '@/lib/documents/decode-te
 import { joinWrappedCells, parseNumericCell, plainNumber } from './cells';
 import { type BulkCsvColumn, suggestSimilarHeaders, withDoubts } from './columns';
 import { planSignature } from './evidence';
-import { BULK_CSV_HEADERS, BULK_IMPORT_FIELDS, type ColumnField } from './headings';
+import { BULK_CSV_HEADERS, BULK_IMPORT_FIELDS, type ColumnField, TOO_SMALL } from './headings';
 import {
   applyAssignments,
   type BulkCsvLayout,
@@ -42,6 +42,7 @@ import { type BulkProductRow, normalizeBulkUom } from './row';
 import { levelAmounts, rowPackaging } from './row-packaging';
 import { isBulkRowValid } from './row-problems';
 import { type SaidKind, unitOf } from './said';
+import { countedUnitName } from './unit-words';
 
 // A product list as text, and the draft rows that it holds.
 
@@ -141,6 +142,15 @@ const newReader = (layout: BulkCsvLayout, lines: string[], options: BulkParseOpt
 const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
   !headerless && positions.price < 0 && positions.unit_price < 0 ? [NO_PRICE_COLUMN] : [];
 
+/** "Price per tablet", where the list counts strips. */
+const tooSmall = ({ layout, itemHeaded = '' }: LineReader): string[] =>
+  layout.rawHeaders
+    .filter((_, at) => layout.headers[at] === TOO_SMALL && !Object.values(layout.positions).includes(at))
+    .map((heading) => {
+      const smallest = countedUnitName(itemHeaded).toLowerCase();
+      return `“${heading}” is left out: the smallest unit that comes in is the ${smallest}.`;
+    });
+
 function lackedBy(layout: BulkCsvLayout, lines: readonly string[]): SaidKind[] {
   const { positions } = layout;
   // Nobody filled in an empty column, and a list without headings has columns that it doesn't reach.
@@ -153,15 +163,14 @@ function lackedBy(layout: BulkCsvLayout, lines: readonly string[]): SaidKind[] {
   return (['price', 'cost', 'stock'] as const).filter((kind) => !columns[kind].some(isThere));
 }
 
-function finished(
-  read: BulkProductRow[],
-  { layout, lines, shortened, options, leftOut, unnamed, pointed }: Reader,
-): BulkParseResult {
+function finished(read: BulkProductRow[], reader: Reader): BulkParseResult {
+  const { layout, lines, shortened, options, leftOut, unnamed, pointed } = reader;
   const meant = options.profile === 'weighed' ? withPiecesMeant(read) : read;
   const joined = joinUnitLines(tellSizesApart(meant));
   const rows = options.keepInvalidRows ? joined : joined.filter(isBulkRowValid);
   const errors = [
     ...missingPrice(layout),
+    ...tooSmall(reader),
     ...(rows.length > MOST_ROWS ? [TOO_MANY_ROWS] : []),
     ...(shortened ? [shortenedBarcodes(shortened)] : []),
   ];
