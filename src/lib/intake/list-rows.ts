@@ -17,7 +17,14 @@ import {
 } from './packaging-text';
 import { type ProfileChoice, soldBy } from './profile';
 import { resolveRowPackaging } from './resolve-packaging';
-import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, isDefaultUom, ownCurrency } from './row';
+import {
+  type BulkProductRow,
+  createEmptyBulkRow,
+  DEFAULT_BULK_UOM,
+  isBulkRowBlank,
+  isDefaultUom,
+  ownCurrency,
+} from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
 import { asRead, asUncounted, holds, repacked, type Said, type SaidAmounts, saysPieces } from './said';
 import { countedUnitName, countNounName, unitName } from './unit-words';
@@ -403,7 +410,10 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
         packaging: { ...soldBy(unitName(uom)), source: 'name' as const, generatedFromName: named.packaging?.text },
       }),
     };
-    return withOpenCount(single, said, open, cells('packaging') === '1');
+    const read = withOpenCount(single, said, open, cells('packaging') === '1');
+    // Syrup and plasters beside strips are none.
+    const isDose = layout.positions.packaging >= 0 && !cells('uom') && /^(?:strip|tablet|capsule)$/i.test(read.uom);
+    return isDose ? { ...read, uom: DEFAULT_BULK_UOM } : read;
   }
   const told = asRead(packed, said);
   for (const unit of unnamedUnits(told)) reader.unnamed[unit] ??= told;

@@ -177,6 +177,10 @@ function uncountedOf(unit: string, { price, cost, stock }: SaidAmounts): Uncount
   };
 }
 
+/** "Cost per box" is also that of goods which come in none. A strip whose box was forgotten sells for less than that. */
+const costOfOne = (costs: readonly Placed[], price?: Placed): Placed | undefined =>
+  costs.find(({ said }) => isGiven(said) && price && moneyOf(price.said) >= moneyOf(said));
+
 const WRITTEN = ['priceUnitKey', 'costUnitKey', 'stockUnitKey', 'sellOverrides', 'uncounted'] as const;
 
 /** What may be said of a pack; the rest follows from the amounts. */
@@ -199,7 +203,9 @@ function withAmounts(row: BulkProductRow, said: SaidAmounts, packaging?: BulkRow
   const isWaiting = uncounted !== undefined && !isPack;
   const prices = placed(said.price, plan);
   const [price] = shownIn('price', prices, plan, isWaiting);
-  const [cost] = shownIn('cost', placed(said.cost, plan), plan, isWaiting);
+  const costs = placed(said.cost, plan);
+  const isOne = plan.levels.length === 1 && !isWaiting;
+  const [cost = isOne ? costOfOne(costs, price) : undefined] = shownIn('cost', costs, plan, isWaiting);
   const counted = countedStock(shownIn('stock', stock, plan, isWaiting), plan);
   // Of two for one unit the first holds.
   const own = prices.filter(({ key }) => key && key !== price?.key).toReversed();

@@ -105,7 +105,9 @@ export const canBeSingle = (row: BulkProductRow): boolean => !row.publishedProdu
 
 export function asSingleUnit(row: BulkProductRow): BulkProductRow {
   if (!canBeSingle(row)) return row;
-  const fields = { text: '', singleUnit: unitName(row.uom || 'Piece'), confirmed: true };
+  const { confirmed, autoConfirmed, singleUnit } = row.packaging ?? {};
+  const chosen = confirmed && !autoConfirmed ? singleUnit : undefined;
+  const fields = { text: '', singleUnit: unitName(chosen || row.uom || 'Piece'), confirmed: true };
   return editIntakeRow(row, { packaging: packagingWith(row, fields, true) });
 }
 
