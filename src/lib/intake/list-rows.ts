@@ -380,12 +380,17 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     hasStrips: layout.units.includes('strip'),
     columnTrust: options.columnTrust,
   });
+  const lowStock = amountText(cells('low_stock_threshold'));
+  const ofLowStock = layout.positions.low_stock_threshold;
+  // Written by `serializeBulkProductsCsv` it counts single items.
+  const isOwn = layout.rawHeaders[ofLowStock] === 'low_stock_threshold';
   const row: BulkProductRow = {
     ...empty,
     name,
     sku: codeOf(cells('sku')),
     barcode: isShortened(cells('barcode')) ? '' : codeOf(cells('barcode')),
-    lowStockThreshold: amountText(cells('low_stock_threshold')) || empty.lowStockThreshold,
+    ...(lowStock && { lowStockThreshold: lowStock }),
+    ...(lowStock && !isOwn && { lowStockUnit: layout.units[ofLowStock] || amounts.per.stock }),
     uom: uom || empty.uom,
     openingStockLocation: cells('opening_location'),
     ...(packaging && { packaging }),

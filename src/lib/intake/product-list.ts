@@ -40,7 +40,7 @@ import {
 } from './packaging-text';
 import { type BulkProductRow, normalizeBulkUom } from './row';
 import { levelAmounts, rowPackaging } from './row-packaging';
-import { isBulkRowValid } from './row-problems';
+import { isBulkRowValid, lowStockOf } from './row-problems';
 import { type SaidKind, unitOf } from './said';
 import { countedUnitName } from './unit-words';
 
@@ -401,7 +401,7 @@ export const serializeBulkProductsCsv = (rows: readonly BulkProductRow[]): strin
         row.sku,
         row.barcode,
         row.stockQty,
-        row.lowStockThreshold,
+        Number.isInteger(lowStockOf(row)) ? String(lowStockOf(row)) : row.lowStockThreshold,
         unitCell(row),
         row.openingStockLocation,
         ...packCells(row),

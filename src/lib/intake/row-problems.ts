@@ -4,6 +4,7 @@ import type { PackagingLevel, PackagingPlan, UncountedPack } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';
 import { type BulkProductRow, isBulkRowBlank, isDefaultUom, namesNoUnit, stockChoiceOf } from './row';
 import { type LevelAmounts, levelAmounts, rowPackaging, unnamedUnits } from './row-packaging';
+import { lowStockLevel } from './said';
 import { pluralUnit, unitName } from './unit-words';
 
 // What keeps a draft row from being published, and what is published of it.
@@ -165,6 +166,10 @@ export function packagingRowProblem(row: BulkProductRow, options: PackagingOptio
 
 export const packagingRowError = (row: BulkProductRow, options?: PackagingOptions): string | null =>
   packagingRowProblem(row, options)?.message ?? null;
+
+/** The level for low stock in base units. */
+export const lowStockOf = (row: BulkProductRow): number =>
+  Number(row.lowStockThreshold.trim() || 10) * (lowStockLevel(row)?.factor ?? 1);
 
 const cents = (amount: number | null) => (amount === null ? null : Math.round(amount * 100));
 

@@ -106,6 +106,8 @@ export interface BulkProductRow {
   stockQty: string;
   uom: string;
   lowStockThreshold: string;
+  /** What a list's own level counts; empty, it is whatever its stock counts. The usual level counts single items. */
+  lowStockUnit?: string;
   openingStockLocation: string;
   /** What was decided with the list that the row came with, whose import has left it behind. */
   stockChoice?: StockChoice;

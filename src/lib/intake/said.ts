@@ -1,7 +1,14 @@
 import { omit } from '@/lib/values/omit';
 import { isPriceOfPack } from './evidence';
 import { readMoney } from './money';
-import { type BulkRowPackaging, levelKey, type PackagingPlan, plannedPackaging, type UncountedPack } from './packaging';
+import {
+  type BulkRowPackaging,
+  levelKey,
+  type PackagingLevel,
+  type PackagingPlan,
+  plannedPackaging,
+  type UncountedPack,
+} from './packaging';
 import {
   isOutermostUnit,
   isPackagingMeasureUnit,
@@ -56,6 +63,15 @@ function levelOf(said: string, { levels }: PackagingPlan): string | undefined {
   // "3 rolls" of what is sold by the metre are whole ones.
   const item = levels.at(-1);
   return item && isPackagingMeasureUnit(item.name) ? only?.key : item?.key;
+}
+
+/** What the level for low stock counts. */
+export function lowStockLevel(row: BulkProductRow): PackagingLevel | undefined {
+  const { lowStockUnit, packaging } = row;
+  const { levels } = planOf(row);
+  const named = lowStockUnit && levelOf(lowStockUnit, { levels });
+  const key = lowStockUnit === undefined ? undefined : named || packaging?.stockUnitKey;
+  return levels.find((level) => level.key === key) ?? levels.at(-1);
 }
 
 /** The word by which a level's amounts find it again, however its pack is counted. */
@@ -473,11 +489,12 @@ function unitByCount({ amount }: Said, [price, another]: readonly Said[], { leve
 export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: readonly SaidKind[]): BulkProductRow {
   const [said, before] = [amountsOf(line), amountsOf(row)];
   const plan = planOf(row);
-  const { openingStockLocation, lowStockThreshold, stockChoice } = lacks.includes('stock') ? row : line;
+  const { openingStockLocation, lowStockThreshold, lowStockUnit, stockChoice } = lacks.includes('stock') ? row : line;
   const next = {
     ...omit(line, 'packaging'),
     openingStockLocation,
     lowStockThreshold,
+    lowStockUnit,
     ...(stockChoice && { stockChoice }),
   };
   // A price or cost that only this line leaves out stays too. No stock may be none.
@@ -526,7 +543,9 @@ export function withAnswer(
   const said = amountsOf(row);
   const isMeant = (one: Said) => (isOpen && !one.of) || (by !== undefined && one.by === by);
   const answered = said[kind].filter(isMeant);
-  if (!answered.length) return row;
+  // What is sold out has only its level for low stock in that unit.
+  const isLevel = kind === 'stock' && !said.stock.length && ['', 'outer', 'each'].includes(row.lowStockUnit ?? '?');
+  if (!answered.length) return isLevel && row.lowStockUnit !== of ? { ...row, lowStockUnit: of } : row;
   const next = answered.map(({ amount }): Said => ({ amount, of, ...(by && { by }) }));
   const others = said[kind].filter((one) => !isMeant(one));
   const typed = others.filter((one) => one.by === HAND);

@@ -11,8 +11,10 @@ import type { ReviewReason } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { rowPackaging } from '@/lib/intake/row-packaging';
 import { packagingRowProblem } from '@/lib/intake/row-problems';
+import { lowStockLevel } from '@/lib/intake/said';
 import { canApplyUnits, canBeSingle, canConfirmUnits, canSellWhole } from '@/lib/intake/unit-fixes';
 import { UNIT_REVIEW_CHANGED_MESSAGE } from '@/lib/intake/unit-review';
+import { pluralUnit } from '@/lib/intake/unit-words';
 import { getCategories } from '@/services/catalog/shelf-labels';
 import { CatalogFix, TypedField, useWorkbenchStyles, WorkbenchButton } from '../kit';
 import { RowChoices, useUnitTypes } from '../questions/RowChoices';
@@ -37,6 +39,8 @@ export function RowEditor({ row, reason, onClose }: RowEditorProps) {
   const title = row.name.trim() || 'New product';
   const isFinished = Boolean(row.publishedProductId);
   const disabled = busy || isFinished;
+  const { name: lowUnit = '', factor = 1 } = lowStockLevel(row) ?? {};
+  const ofLowStock = factor > 1 ? ` · ${pluralUnit(lowUnit).toLowerCase()}` : '';
   const field = (name: 'name' | 'sku' | 'barcode' | 'lowStockThreshold', label: string, numeric = false) => (
     <TypedField
       label={label}
@@ -71,7 +75,7 @@ export function RowEditor({ row, reason, onClose }: RowEditorProps) {
         {field('sku', 'SKU')}
       </View>
       <ShelfLabel row={row} disabled={disabled} />
-      {field('lowStockThreshold', 'Warn when stock falls to', true)}
+      {field('lowStockThreshold', `Warn when stock falls to${ofLowStock}`, true)}
       <PhotoSection row={row} disabled={busy} />
       <WorkbenchButton
         variant="ghost"

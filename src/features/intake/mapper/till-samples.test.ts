@@ -24,6 +24,14 @@ test('shows the first product, the dearest and one in a pack, as the till will s
   );
 });
 
+test('shows what a list’s own level for low stock counts', () => {
+  const list = ['Item,Bottles per crate,Price per crate,Stock,Reorder level', 'Malt,24,240,4,8', 'Cola,24,120,0,3'];
+  expect(shown(list, { stockUnit: 'outer' })).toEqual([
+    'Malt: Crate of 24 ₵240.00 · Bottle ₵10.00, 4 crates in stock · low at 8 crates',
+    'Cola: Crate of 24 ₵120.00 · Bottle ₵5.00, none in stock · low at 3 crates',
+  ]);
+});
+
 test('shows a carton whose count nobody has said yet', () => {
   expect(shown(['Item,Ctn price,Piece price,Ctn cost,Stock (ctn)', 'Malt,240,11,200,3'])).toEqual([
     'Malt: Carton of ? ₵240.00 · Piece ₵11.00, 3 cartons in stock · cost ₵200.00 per carton',

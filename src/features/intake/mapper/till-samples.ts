@@ -4,6 +4,7 @@ import { isPackagingMeasureUnit } from '@/lib/intake/packaging-text';
 import { type ProfileChoice, settleRowPackagingForProfile } from '@/lib/intake/profile';
 import { type BulkProductRow, namesNoUnit } from '@/lib/intake/row';
 import { levelAmounts, rowPackaging } from '@/lib/intake/row-packaging';
+import { lowStockLevel } from '@/lib/intake/said';
 import { pluralUnit } from '@/lib/intake/unit-words';
 import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
 
@@ -73,6 +74,9 @@ function sampleOf(row: BulkProductRow): TillSample {
     ...packs,
     ...(Number(row.stockQty) ? [counted(row.stockQty, isItems ? nameOf(stockUnitKey) : '')] : []),
   ];
+  // The usual level goes without saying.
+  const low =
+    row.lowStockUnit !== undefined && !uncounted && counted(row.lowStockThreshold, nameOf(lowStockLevel(row)?.key));
   const cost = readMoney(uncounted?.cost ?? row.cost);
   const ofCost = uncounted?.cost ? uncounted.unit : nameOf(costUnitKey);
   return {
@@ -81,6 +85,7 @@ function sampleOf(row: BulkProductRow): TillSample {
     prices: (uncounted ? waiting : known).join(' · ') || open,
     rest: [
       stock.length ? `${stock.join(' + ')} in stock` : 'none in stock',
+      ...(low ? [`low at ${low}`] : []),
       ...(cost ? [`cost ${money(cost)}${ofCost && ` per ${ofCost.toLowerCase()}`}`] : []),
     ].join(' · '),
   };

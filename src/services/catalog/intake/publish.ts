@@ -6,6 +6,7 @@ import { type BulkProductRow, rowImages, type StockMode } from '@/lib/intake/row
 import {
   attachIntakeLevelFractional,
   type IntakeFractionalSettings,
+  lowStockOf,
   type PackagingPublishPlan,
   preparePackagingPublish,
 } from '@/lib/intake/row-problems';
@@ -210,7 +211,7 @@ export async function publishIntakeRow(
       barcode: savedBarcode(row.barcode) || null,
       shelf_label_id: row.shelfLabelId,
       ...(row.taxonomyLeafId && { taxonomy_leaf_id: row.taxonomyLeafId }),
-      low_stock_threshold: Number(row.lowStockThreshold.trim() || 10),
+      low_stock_threshold: lowStockOf(row),
       // A colleague may bring in the same list at this moment.
       unless_in_catalog: !row.catalogMatch?.include,
       levels,
