@@ -233,6 +233,7 @@ function productOf(body: Input, store: Store, outlet: StoreRow): Row {
     barcode: given.barcode ?? made.barcode ?? null,
     shelf_label_id: shelf ?? null,
     low_stock_threshold: optionalNumber(body, 'low_stock_threshold', { min: 0 }) ?? 10,
+    tax_exempt: optionalFlag(body, 'tax_exempt') ?? false,
     classification_status: leaf ? 'classified' : 'pending',
     ...(leaf && { taxonomy_leaf_id: leaf }),
   };

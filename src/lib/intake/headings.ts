@@ -134,6 +134,14 @@ export const FIELDS = [
     label: 'Colour or kind',
     names: words('variant flavour flavor colour color scent shade'),
   },
+  {
+    field: 'tax',
+    label: 'Tax',
+    names: words(`
+      tax_exempt vat_exempt exempt tax_free vat_free taxable vatable tax_status vat_status tax_rate vat_rate taux_tva
+      taux_de_tva tax vat tva taxe
+    `),
+  },
 ] as const;
 
 export type ImportField = (typeof FIELDS)[number]['field'];

@@ -2,7 +2,7 @@ import { throwIfAborted } from '@/lib/async/abort';
 import { breathe } from '@/lib/async/breathe';
 import { csvText } from '@/lib/documents/csv';
 import { decodeBulkImportBytes, prepareBulkCsv } from '@/lib/documents/decode-text';
-import { joinWrappedCells, parseNumericCell, plainNumber } from './cells';
+import { isCharge, joinWrappedCells, parseNumericCell, plainNumber } from './cells';
 import { type BulkCsvColumn, suggestSimilarHeaders, withDoubts } from './columns';
 import { planSignature } from './evidence';
 import { BULK_CSV_HEADERS, BULK_IMPORT_FIELDS, type ColumnField, TOO_SMALL } from './headings';
@@ -42,6 +42,7 @@ import { type BulkProductRow, normalizeBulkUom } from './row';
 import { levelAmounts, rowPackaging } from './row-packaging';
 import { isBulkRowValid, lowStockOf } from './row-problems';
 import { type SaidKind, unitOf } from './said';
+import { untaxedBy } from './tax';
 import { countedUnitName } from './unit-words';
 
 // A product list as text, and the draft rows that it holds.
@@ -133,11 +134,15 @@ interface Reader extends LineReader {
   options: BulkParseOptions;
 }
 
-const newReader = (layout: BulkCsvLayout, lines: string[], options: BulkParseOptions = {}): Reader => ({
-  ...newLineReader(layout, options),
-  lines,
-  options,
-});
+function newReader(layout: BulkCsvLayout, lines: string[], options: BulkParseOptions = {}): Reader {
+  const { tax } = layout.positions;
+  const goods = tax < 0 ? [] : lines.map((line) => cellsOfLine(line, layout).cells).filter((cells) => !isCharge(cells));
+  const isUntaxed = untaxedBy(
+    layout.rawHeaders[tax] ?? '',
+    goods.map(({ [tax]: cell = '' }) => cell),
+  );
+  return { ...newLineReader(layout, options), lines, options, isUntaxed };
+}
 
 const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
   !headerless && positions.price < 0 && positions.unit_price < 0 ? [NO_PRICE_COLUMN] : [];
@@ -392,7 +397,7 @@ const oneLine = (cell: string) => cell.replace(/\s*[\r\n]+\s*/g, ' ').trim();
 /** Draft rows as a list that reads back: the rows that failed, to be mended and uploaded again. */
 export const serializeBulkProductsCsv = (rows: readonly BulkProductRow[]): string =>
   csvText([
-    [...BULK_CSV_HEADERS, ...PACK_HEADERS],
+    [...BULK_CSV_HEADERS, ...PACK_HEADERS, 'tax_exempt'],
     ...rows.map((row) =>
       [
         row.name,
@@ -405,6 +410,7 @@ export const serializeBulkProductsCsv = (rows: readonly BulkProductRow[]): strin
         unitCell(row),
         row.openingStockLocation,
         ...packCells(row),
+        row.taxExempt ? 'yes' : '',
       ].map(oneLine),
     ),
   ]);

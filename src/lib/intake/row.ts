@@ -109,6 +109,8 @@ export interface BulkProductRow {
   /** What a list's own level counts; empty, it is whatever its stock counts. The usual level counts single items. */
   lowStockUnit?: string;
   openingStockLocation: string;
+  /** As its list says; absent where that doesn't tell goods apart. */
+  taxExempt?: boolean;
   /** What was decided with the list that the row came with, whose import has left it behind. */
   stockChoice?: StockChoice;
   /** The first photo; `mediaAssets` has all, at most three. */

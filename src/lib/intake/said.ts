@@ -495,6 +495,7 @@ export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: reado
     openingStockLocation,
     lowStockThreshold,
     lowStockUnit,
+    taxExempt: line.taxExempt ?? row.taxExempt,
     ...(stockChoice && { stockChoice }),
   };
   // A price or cost that only this line leaves out stays too. No stock may be none.

@@ -86,6 +86,7 @@ function sampleOf(row: BulkProductRow): TillSample {
     rest: [
       stock.length ? `${stock.join(' + ')} in stock` : 'none in stock',
       ...(low ? [`low at ${low}`] : []),
+      ...(row.taxExempt ? ['no tax'] : []),
       ...(cost ? [`cost ${money(cost)}${ofCost && ` per ${ofCost.toLowerCase()}`}`] : []),
     ].join(' · '),
   };

@@ -212,6 +212,7 @@ export async function publishIntakeRow(
       shelf_label_id: row.shelfLabelId,
       ...(row.taxonomyLeafId && { taxonomy_leaf_id: row.taxonomyLeafId }),
       low_stock_threshold: lowStockOf(row),
+      ...(row.taxExempt && { tax_exempt: true }),
       // A colleague may bring in the same list at this moment.
       unless_in_catalog: !row.catalogMatch?.include,
       levels,
