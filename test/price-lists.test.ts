@@ -11,7 +11,7 @@ import { reviewIntakeDraft } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { type AmountUnits, unitQuestion } from '@/lib/intake/row-packaging';
 import { preparePackagingPublish } from '@/lib/intake/row-problems';
-import { applyRowUnits, canApplyUnitsInBulk, withPackText } from '@/lib/intake/unit-fixes';
+import { applyRowUnits, asSingleUnit, canApplyUnitsInBulk, withPackText } from '@/lib/intake/unit-fixes';
 
 // Price lists as shops have them, read as the screens read them, by somebody who takes whatever is proposed.
 
@@ -22,6 +22,8 @@ interface Person {
   answers?: Pick<IntakeImportOptions, keyof AmountUnits | 'points'>;
   /** Typed where a row asks how many are in its carton. */
   count?: string;
+  /** Presses "Sell as single items" for the rows that ask so. */
+  isSingle?: true;
   /** The outlet's. */
   currency?: string;
   catalog?: readonly Partial<CatalogKey>[];
@@ -43,7 +45,7 @@ const counted = (row: BulkProductRow, text: string): BulkProductRow =>
 
 /** What will stand on the till, and what waits, each product as one line. */
 async function read(file: string, person: Person): Promise<string[]> {
-  const { columns: told = {}, answers = {}, count, currency, catalog = [] } = person;
+  const { columns: told = {}, answers = {}, count, isSingle, currency, catalog = [] } = person;
   const text = readFileSync(`${import.meta.dirname}/price-lists/${file}`, 'utf8');
   const { columns, headerless, error } = sniffBulkProductsCsv(text);
   if (error) return [error];
@@ -74,6 +76,7 @@ async function read(file: string, person: Person): Promise<string[]> {
   });
   const settled = merged.next
     .map((row) => (count && row.packaging?.uncounted ? counted(row, count) : row))
+    .map((row) => (isSingle && row.packaging?.uncounted ? asSingleUnit(row) : row))
     .map((row) => (canApplyUnitsInBulk(row) ? applyRowUnits(row) : row));
   const { ready, reasons } = reviewIntakeDraft(settled, true);
   const why = new Map(reasons.map(({ row, message }) => [row, message]));
@@ -91,7 +94,8 @@ function onTill(row: BulkProductRow): string {
     ({ name, factor, sell }) => `${name.toLowerCase()}${factor > 1 ? ` of ${factor}` : ''} ${sell}`,
   );
   const cost = costCents ? `, cost ${costCents / 100}` : '';
-  return `${row.name}: ${prices.join(', ')}${cost}${stockQuantity ? `, ${stockQuantity} in stock` : ''}`;
+  const stock = stockQuantity ? `, ${stockQuantity} in stock` : '';
+  return `${row.name}: ${prices.join(', ')}${cost}${stock}${row.taxExempt ? ', no tax' : ''}`;
 }
 
 test.each<[file: string, person: Person, lines: string[]]>([
@@ -1612,6 +1616,25 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '174-packets-alone.csv',
     { count: '24' },
     ['Eko gum: packet 11, 7 in stock', 'Eko mints waits: Choose the unit for opening stock.'],
+  ],
+  [
+    '175-chemist.csv',
+    { isSingle: true },
+    [
+      'Amlodipine 10mg: box of 10 2000, strip 220, cost 150, 40 in stock, no tax',
+      'Ibuprofen 400mg: box of 10 1400, strip 150, cost 100, 120 in stock, no tax',
+      'Cough syrup 100ml: piece 2500, cost 1900, 12 in stock, no tax',
+      'Nappies size 3: piece 6500, cost 5200, 90 in stock',
+    ],
+  ],
+  [
+    '176-strips-of-ten.csv',
+    { isSingle: true },
+    [
+      'Amlodipine 10mg: box of 100 2200, strip of 10 220, tablet 25, cost 15, 400 in stock',
+      'Artemether 20mg: box of 24 1920, strip of 4 320, tablet 85, cost 55, 240 in stock',
+      'Gripe water: piece 2500, cost 1900, 12 in stock',
+    ],
   ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);

@@ -358,9 +358,11 @@ export function readHeadings(headings: readonly { header: string; said: HeadingU
   for (const { at } of inner) put(at, '');
   for (const field of ['price', 'cost', 'quantity'] as const) {
     const all = headings.flatMap(({ said }, at) => (said?.field === field ? [{ at, ...said }] : []));
-    // Where "Strips per box" and a strip have their amounts, those of a tablet have no place.
-    const hasItem = all.some(({ of, unit }) => of === 'pack' && unit === nameOfUnit(counted?.item ?? ''));
-    const tooSmall = all.filter(({ of, unit }) => hasItem && of === 'one' && unit !== 'each');
+    // A box of strips has no place for the amounts of a tablet, nor one of packets for those of a piece.
+    const item = nameOfUnit(counted?.item ?? '');
+    const hasItem = all.some(({ of, unit }) => of === 'pack' && unit === item);
+    const isTablet = (unit: string) => item === 'strip' && ['Tablet', 'Capsule'].includes(unit);
+    const tooSmall = all.filter(({ of, unit }) => of === 'one' && (hasItem || isTablet(unit)));
     for (const { at } of tooSmall) put(at, TOO_SMALL);
     const told = all.filter((one) => !tooSmall.includes(one));
     // Beside "Price per carton" that "per pack" is for one item.

@@ -304,7 +304,8 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
     const match = field !== 'skip' && { match: headerless ? ('position' as const) : ('header' as const) };
     return { index, header, samples: samplesOf(lines, layout, index), field, ...match };
   });
-  const named = headerless ? columns : suggestSimilarHeaders(columns);
+  const similar = headerless ? columns : suggestSimilarHeaders(columns);
+  const named = similar.map((column, at) => (layout.headers[at] === TOO_SMALL ? (columns[at] ?? column) : column));
   return { delimiter, headerless, dataRowCount: lines.length, columns: withDoubts(rawLines, layout, named) };
 }
 
