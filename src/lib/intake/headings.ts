@@ -356,12 +356,16 @@ export function readHeadings(headings: readonly { header: string; said: HeadingU
     .flatMap(({ said }, at) => (said?.field === 'packaging' ? [{ at, unit: said.unit, item: said.item }] : []))
     .toSorted((a, b) => wrapperRank(b.unit) - wrapperRank(a.unit));
   for (const { at } of inner) put(at, '');
+  const packs = (['packaging', 'uom', 'size'] as const).flatMap(namesOf);
+  const hasPacks = next.some(({ header }) => packs.includes(header));
   for (const field of ['price', 'cost', 'quantity'] as const) {
     const all = headings.flatMap(({ said }, at) => (said?.field === field ? [{ at, ...said }] : []));
     // A box of strips has no place for the amounts of a tablet, nor one of packets for those of a piece.
     const item = nameOfUnit(counted?.item ?? '');
     const hasItem = all.some(({ of, unit }) => of === 'pack' && unit === item);
-    const isTablet = (unit: string) => item === 'strip' && ['Tablet', 'Capsule'].includes(unit);
+    // Nor does a list without packs say how many are in a strip.
+    const isOfStrips = item === 'strip' || (!hasPacks && all.some(({ unit }) => unit === 'strip'));
+    const isTablet = (unit: string) => isOfStrips && ['Tablet', 'Capsule'].includes(unit);
     const tooSmall = all.filter(({ of, unit }) => of === 'one' && (hasItem || isTablet(unit)));
     for (const { at } of tooSmall) put(at, TOO_SMALL);
     const told = all.filter((one) => !tooSmall.includes(one));

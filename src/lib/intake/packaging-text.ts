@@ -237,12 +237,13 @@ function stripLeadingOuterUnit(text: string, options: PackagingTextOptions): { r
     : { rest: text, word: null };
 }
 
-const DOZENS = /^(?:(?:1|a|one)\s*)?(half\s+(?:a\s+)?|(\d+)\s*)?(?:dozens?|doz|dz)$/i;
+const DOZENS = /^(?:(?:1(?!\d)|a|one)\s*)?(half\s+(?:a\s+)?|(\d+)\s*)?(?:dozens?|doz|dz)$/i;
 
 /** "Half dozen" and "2 dozen" are packs whose count is in the word. */
 function readDozens(text: string, unit = 'Piece'): PackagingTextReading | null {
   const [whole, half = '', count = '1'] = DOZENS.exec(text) ?? [];
-  if (!whole) return null;
+  // Below "Dozens per carton" it holds that many of them.
+  if (!whole || (count !== '1' && countNounName(unit) === 'Dozen')) return null;
   const isHalf = /^half/i.test(half);
   const structure: PackStructure = {
     levels: [

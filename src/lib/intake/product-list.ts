@@ -135,26 +135,21 @@ interface Reader extends LineReader {
 }
 
 function newReader(layout: BulkCsvLayout, lines: string[], options: BulkParseOptions = {}): Reader {
-  const { tax } = layout.positions;
-  const goods = tax < 0 ? [] : lines.map((line) => cellsOfLine(line, layout).cells).filter((cells) => !isCharge(cells));
-  const isUntaxed = untaxedBy(
-    layout.rawHeaders[tax] ?? '',
-    goods.map(({ [tax]: cell = '' }) => cell),
-  );
-  return { ...newLineReader(layout, options), lines, options, isUntaxed };
+  const isTold = layout.positions.tax >= 0;
+  const goods = isTold ? lines.map((line) => cellsOfLine(line, layout).cells).filter((cells) => !isCharge(cells)) : [];
+  return { ...newLineReader(layout, options), lines, options, isUntaxed: untaxedBy(goods, layout) };
 }
 
 const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
   !headerless && positions.price < 0 && positions.unit_price < 0 ? [NO_PRICE_COLUMN] : [];
 
 /** "Price per tablet", where the list counts strips. */
-const tooSmall = ({ layout, itemHeaded = '' }: LineReader): string[] =>
-  layout.rawHeaders
-    .filter((_, at) => layout.headers[at] === TOO_SMALL && !Object.values(layout.positions).includes(at))
-    .map((heading) => {
-      const smallest = countedUnitName(itemHeaded).toLowerCase();
-      return `“${heading}” is left out: the smallest unit that comes in is the ${smallest}.`;
-    });
+const tooSmall = ({ layout, itemHeaded = 'strip', small, hasSmall }: LineReader): string[] =>
+  Object.values(small).map((at) => {
+    const smallest = countedUnitName(itemHeaded).toLowerCase();
+    const where = hasSmall ? ' for what comes in packs' : '';
+    return `“${layout.rawHeaders[at]}” is left out${where}: the smallest unit that comes in is the ${smallest}.`;
+  });
 
 function lackedBy(layout: BulkCsvLayout, lines: readonly string[]): SaidKind[] {
   const { positions } = layout;

@@ -129,7 +129,9 @@ export const saysPieces = ({ said }: BulkProductRow): boolean =>
 
 /** Whole packs in stock would be lost with their pack. */
 export const hasPacksInStock = (row: BulkProductRow): boolean =>
-  amountsOf(row).stock.some((said) => isGiven(said) && isOfPack(said));
+  amountsOf(row).stock.some(
+    (said) => isGiven(said) && isOfPack(said) && !isSameUnit(said.of, row.packaging?.uncounted ? row.uom : ''),
+  );
 
 interface Placed {
   said: Said;
