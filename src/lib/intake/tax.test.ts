@@ -15,6 +15,15 @@ test.each([
   ['a heading that says the opposite', 'Drug,Price,VAT exempt\nORS,3,Yes\nComb,6,No', ['ORS']],
   ['a program’s 0 beside everything', 'Drug,Price,VAT\nORS,3,0\nComb,6,0', []],
   ['an invoice’s amounts', 'Item,Qty,Unit Price,VAT,Total\nORS,5,3,0,15\nComb,4,6,3.6,27.6\nSoap,9,2,2.7,20.7', []],
+  ['one amount beside the price', 'Item,Price,VAT\nBread,12,0\nMilk,18,0\nSoap,20,3', []],
+  ['one amount within a sum', 'Item,Unit cost,VAT,Total,Price\nORS,3,0,3,4\nComb,100,7.5,107.5,150', []],
+  ['one rate', 'Drug,Price,VAT\nORS,3,0\nComb,40,15', ['ORS']],
+  [
+    'other words',
+    'Drug,Price,Tax\nORS,3,No tax\nZinc,4,VAT 0%\nGauze,4,Non-vatable\nComb,6,VAT 15%',
+    ['ORS', 'Zinc', 'Gauze'],
+  ],
+  ['a spreadsheet’s tick boxes', 'Drug,Price,Taxable\nORS,3,FALSE\nComb,6,TRUE', ['ORS']],
 ])('what a tax column says of goods without tax: %s', (_, list, names) => {
   expect(untaxed(list)).toEqual(names);
 });
