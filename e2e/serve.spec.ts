@@ -48,13 +48,13 @@ test('offline, a cash-on-delivery order is supplied short, collected at the redu
   await expect(till.getByText(/^Supplying .* · Torn$/)).toBeVisible();
   await button(till, 'Confirm goods').click();
   await expect(till.getByText("This cash-on-delivery order isn't fully paid yet.")).toBeVisible();
-  await expect(button(till, 'Complete')).toBeDisabled();
+  await expect(button(till, 'Hand over')).toBeDisabled();
   const shortCents = Math.round(Number(lines[0]?.subtotal_cents) / Number(lines[0]?.quantity));
   const due = ((Number(sale.total_cents) - shortCents) / 100).toLocaleString('en', { minimumFractionDigits: 2 });
-  await button(till, new RegExp(`^Take payment · .*${due}$`)).click();
-  await expect(button(till, 'Complete')).toBeEnabled();
+  await button(till, new RegExp(`^Take .*${due} now$`)).click();
+  await expect(button(till, 'Hand over')).toBeEnabled();
   await expect(till.getByText(`₵${due}`, { exact: true }).first()).toBeVisible();
-  await button(till, 'Complete').click();
+  await button(till, 'Hand over').click();
   await expect(till.getByText(/^Ticket \w+ completed$/)).toBeVisible();
 
   await till.context().setOffline(false);

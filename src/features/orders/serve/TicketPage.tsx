@@ -100,7 +100,7 @@ function Handover({ serving }: { serving: Serving }) {
             key={label}
             title={label}
             variant="secondary"
-            disabled={blocked !== null || serving.running !== null}
+            disabled={blocked !== null || !serving.mayStep}
             loading={serving.running === command.type}
             onPress={() => serving.run(command)}
           />

@@ -89,7 +89,7 @@ function Collecting({ serving }: { serving: Serving }) {
           <Button
             title={`Take ${serving.money(ticket.money.outstandingCents)} now`}
             variant="secondary"
-            disabled={serving.running !== null}
+            disabled={!serving.mayStep}
             loading={serving.running === 'settle'}
             onPress={() => serving.run({ ...command, method: tender })}
           />

@@ -22,14 +22,15 @@ export const outOfOrder = (message = 'This step is not available on this ticket 
 export function deriveTicketActions(ticket: Ticket, viewer: TicketViewer): Pick<FulfilmentTicket, 'actions' | 'next'> {
   const goods = confirmGoods(ticket, viewer);
   const payment = settle(ticket, viewer);
+  const out = sendOut(ticket, viewer);
   const handover = complete(ticket, viewer);
   // What stands on an account isn't asked for at the counter, nor what only the marketplace can take.
   const isAskedFor = !isOnAccountMoney(ticket.money) && payment?.blocked?.reason !== 'out_of_order';
-  const inTurn = [isPacked(ticket) ? null : goods, isAskedFor ? payment : null, handover];
+  const atHandover = [isAskedFor ? payment : null, handover];
+  // On its way, an order is paid and handed over at the door: whoever packs goes on with the next ticket.
+  const inTurn = [isPacked(ticket) ? null : goods, out, ...(ticket.stage === 'shipped' ? [] : atHandover)];
   return {
-    actions: [shortPick(ticket, viewer), goods, payment, sendOut(ticket, viewer), handover].filter(
-      (one) => one !== null,
-    ),
+    actions: [shortPick(ticket, viewer), goods, payment, out, handover].filter((one) => one !== null),
     next: inTurn.find((one) => one !== null) ?? null,
   };
 }
@@ -90,7 +91,7 @@ function complete(ticket: Ticket, viewer: TicketViewer): TicketAction | null {
   const tooEarly = isPacked(ticket) ? null : outOfOrder('Confirm the goods first.');
   return {
     command: { type: 'complete' },
-    label: 'Complete',
+    label: 'Hand over',
     icon: 'checkmark-done-outline',
     blocked: ticket.codDelivery ? block('cod_unpaid', unpaid) : (fulfilRefusal(viewer) ?? tooEarly),
   };

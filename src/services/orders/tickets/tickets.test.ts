@@ -93,7 +93,7 @@ describe('a cash-on-delivery ticket', () => {
     await run(id, { type: 'confirm_goods' });
     expect(await run(id, { type: 'complete' })).toMatchObject({
       reason: { reason: 'cod_unpaid' },
-      ticket: { codDelivery: { owedCents: 2000 }, next: { command: { type: 'settle' } } },
+      ticket: { codDelivery: { owedCents: 2000 }, next: { command: { type: 'send_out' } } },
     });
     expect(await run(id, { type: 'settle', method: 'cash' })).toMatchObject({
       effects: [{ kind: 'payment_recorded', cents: 2000 }],
@@ -153,6 +153,29 @@ describe('a cash-on-delivery ticket', () => {
   });
 });
 
+it.each([
+  ['to be paid at the door', () => book()],
+  ['on account', () => book('on_account', 0)],
+  ['paid', () => book('cash')],
+  ['from the marketplace', marketplaceOrder],
+])(
+  'whoever follows the main button sends an order out, and neither pays for it nor hands it over: %s',
+  async (_, place) => {
+    const id = await place();
+    const followed: (string | undefined)[] = [];
+    for (const _press of [1, 2, 3]) {
+      const next = (await ticketOf(id))?.next;
+      followed.push(next?.command.type);
+      if (next) await run(id, next.command);
+    }
+    expect(followed).toEqual(['confirm_goods', 'send_out', undefined]);
+    // Whoever is at the door does both, as does the counter for a customer who comes to fetch it.
+    const ticket = await ticketOf(id);
+    if (ticket && outstandingCentsOf(ticket.money) > 0) await run(id, { type: 'settle', method: 'cash' });
+    expect(await run(id, { type: 'complete' })).toMatchObject({ status: 'applied' });
+  },
+);
+
 it('leaves the cancelling of a till order to Undo sale', async () => {
   const id = await book('cash');
   expect(await short(id, 0)).toMatchObject({
@@ -164,7 +187,7 @@ it('leaves the cancelling of a till order to Undo sale', async () => {
 it('puts a payment for an order on account on that order, not on an older debt', async () => {
   await sell(cocoaFor(1000, 'on_account', 0));
   const id = await book('on_account', 0);
-  expect((await run(id, { type: 'confirm_goods' })).ticket?.next?.command.type).toBe('complete');
+  await run(id, { type: 'confirm_goods' });
   const paid = await run(id, { type: 'settle', method: 'cash' });
   expect(paid).toMatchObject({ effects: [{ kind: 'credit_payment_recorded', cents: 4000 }] });
   expect(paid.ticket?.actions.map(({ command }) => command.type)).not.toContain('settle');
@@ -232,15 +255,15 @@ it('asks for what an order on account needs, also after the missing half was tak
 });
 
 it.each([
-  ['all of it', 4000, 0, 'Complete'],
-  ['a part of it', 1000, 3000, 'Take payment'],
-])('asks for no cash that a waiting cheque brings, which is for %s', async (_, amountCents, asked, next) => {
+  ['all of it', 4000, 0],
+  ['a part of it', 1000, 3000],
+])('asks for no cash that a waiting cheque brings, which is for %s', async (_, amountCents, asked) => {
   const chequeDetails = { ...CHEQUE, amountCents };
   const id = await sell(cocoaFor(4000, 'cheque', amountCents, { ...LATER, chequeDetails }));
   await run(id, { type: 'confirm_goods' });
   const ticket = await ticketOf(id);
   expect(ticket && outstandingCentsOf(ticket.money)).toBe(asked);
-  expect(ticket?.next?.label).toBe(next);
+  expect(ticket?.actions.some(({ command }) => command.type === 'settle')).toBe(asked > 0);
   if (asked > 0) await run(id, { type: 'settle', method: 'cash' });
   expect(await run(id, { type: 'settle', method: 'cash' })).toMatchObject({ status: 'rejected' });
   expect(await readBalance()).toBe(amountCents);
