@@ -1,4 +1,8 @@
-import { cancelRestIdForSale, codCollectCreditIdForSale } from '../../../src/lib/ids/stable-ids';
+import {
+  cancelRestIdForSale,
+  codCollectCreditIdForSale,
+  codShortSupplyCreditIdForSale,
+} from '../../../src/lib/ids/stable-ids';
 import { isPaymentRow } from '../../../src/lib/receivables/credit-balance';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { isCancelRestNote, ORDER_CANCELLED_NOTE } from '../../../src/lib/sales/undo/cancelled-account';
@@ -47,7 +51,7 @@ const COLUMNS = [
 
 /** The customer ledger. Its rows stand: a mistake is put right by another row. Only cheques move on. */
 const creditTransactions: Entity = {
-  permission: () => ['payments:process', 'sales:create'],
+  permission: (operation) => (isOwnShortSupply(operation) ? 'orders:read' : ['payments:process', 'sales:create']),
   apply(operation, books) {
     const { entityId: id } = operation;
     const { store, write } = books;
@@ -74,6 +78,12 @@ const creditTransactions: Entity = {
     return { row: store.get('credit_transactions', id) };
   },
 };
+
+/** It follows from the decision on the order, which a packer takes who has nothing to do with money. */
+function isOwnShortSupply({ entityId, payload }: Operation): boolean {
+  const sent = columnsOf(payload);
+  return isShortSupplyCredit(sent) && entityId === codShortSupplyCreditIdForSale(String(sent.transaction_id));
+}
 
 /** The sale on whose account a row has its effect. */
 function saleOf({ id, transaction_id: named }: Row, { store }: Books): string | undefined {

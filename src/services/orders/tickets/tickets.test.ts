@@ -19,6 +19,7 @@ import {
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { rightsOfMicroRole } from '../../../../server/auth/micro-roles';
 import { openDebtsOf } from '../../../../server/books/money/allocations';
 import { moneyOf } from '../../../../server/books/money/money-in';
 import { quoteSupply, recordSupply } from '../../../../server/books/orders/short-supply';
@@ -286,6 +287,17 @@ describe('a short pick', () => {
     server().refusals.next('fulfillment_adjustments', { message: 'This order already has a short-pick decision.' });
     await expectServerToAgree(server());
     expect(server().store.all('fulfillment_decisions')).toHaveLength(1);
+  });
+
+  it.each([true, false])('by a packer who takes no money leaves nothing unsent, online: %s', async (isOnline) => {
+    const saleId = await book();
+    await sync();
+    const packer = { role: 'storekeeper', pack_rights: rightsOfMicroRole('orders') };
+    server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, ...packer }));
+    await sync();
+    await commitShortPick({ ...online, saleId, lines: await supply(saleId, 1), online: isOnline });
+    await expectServerToAgree(server());
+    expect(await readBalance()).toBe(2000);
   });
 
   it('that leaves nothing of an order leaves nothing to pay on it', async () => {
