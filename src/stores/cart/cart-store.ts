@@ -274,7 +274,7 @@ export const useCartStore = create<CartStore>()((setState, get) => {
     replaceLiveTill: (sale) => set({ ...sale, agreedPriceApproval: sale.agreedPriceApproval ?? null }),
 
     setCheckout(choices) {
-      const { checkout, paymentProcessing } = get();
+      const { checkout, paymentProcessing, items, activeVisit } = get();
       const { customerId = checkout.customerId, customerName = null, customerPhone = null, ...others } = choices;
       if (customerId === checkout.customerId) return set({ checkout: { ...checkout, ...choices, customerId } });
       // Name and phone stay with the customer: the receipt would otherwise name somebody who didn't buy.
@@ -287,7 +287,10 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       ) {
         return set({ checkout: { ...checkout, ...others } });
       }
-      set({ checkout: { ...checkout, ...others, customerId, customerName, customerPhone } });
+      // An order that was begun for somebody and never rung up says nothing of the next customer's goods.
+      const isGivenUp = checkout.customerId !== null && items.length === 0 && !activeVisit;
+      const { fulfillmentMode } = isGivenUp ? EMPTY_CART_CHECKOUT : checkout;
+      set({ checkout: { ...checkout, fulfillmentMode, ...others, customerId, customerName, customerPhone } });
     },
 
     setPaymentProcessing(paymentProcessing) {

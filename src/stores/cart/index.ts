@@ -61,8 +61,8 @@ export function takeCartTo(storeId: string): void {
 }
 
 /**
- * Begins a customer's sale. Goods that were rung up for somebody else wait among the paused sales; those of nobody become
- * theirs. Gives the sale that was paused.
+ * Begins a customer's order. Goods that were rung up for somebody else wait among the paused sales; those of nobody become
+ * theirs, and are in their hand: without any, the order is to be delivered. Gives the sale that was paused.
  */
 export function openSaleFor(storeId: string, customer: { id: string; name: string | null; phone: string | null }) {
   takeCartTo(storeId);
@@ -71,7 +71,10 @@ export function openSaleFor(storeId: string, customer: { id: string; name: strin
   const isOthers = buyerId !== null && buyerId !== customer.id && !cart().paymentProcessing;
   const paused = isOthers && userId ? parkSale({ userId, storeId }) : null;
   if (isOthers && !paused) cart().clearCart();
-  cart().setCheckout({ customerId: customer.id, customerName: customer.name, customerPhone: customer.phone });
+  cart().setCheckout({
+    ...{ customerId: customer.id, customerName: customer.name, customerPhone: customer.phone },
+    ...(cart().items.length === 0 && { fulfillmentMode: 'deliver_later' }),
+  });
   return paused;
 }
 
