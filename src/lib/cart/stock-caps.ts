@@ -60,6 +60,14 @@ export function getProductsExceedingStock(lines: Lines): StockShortfall[] {
   });
 }
 
+/** Those that are there, but not beside what is kept for others. */
+export const getProductsKeptForOthers = (lines: Lines, kept: ReadonlyMap<string, number>): StockShortfall[] =>
+  getProductsExceedingStock(
+    lines
+      .filter(({ product_id }) => kept.has(product_id))
+      .map((line) => ({ ...line, stock_quantity: (stockOf(line) ?? Number.NaN) - (kept.get(line.product_id) ?? 0) })),
+  );
+
 export const getBlockingStockShortfalls = (lines: Lines, mode: SellingMode): StockShortfall[] =>
   isStockAdvisory(mode) ? [] : getProductsExceedingStock(lines);
 
@@ -106,6 +114,13 @@ export function unsellableReason(line: CartLine): string | null {
 export function overStockAddWarning(name: string, available: string | null | undefined, mode: SellingMode): string {
   const stock = available && available !== '0' ? `Only ${available} of ${name} in stock.` : `${name} has no stock.`;
   return `${stock} ${isStockAdvisory(mode) ? 'This deliver-later order can still be booked.' : 'Choose Deliver later at checkout to book it.'}`;
+}
+
+/** Each with its quantity, as "2 ctn of Milk". */
+export function keptForOthersMessage(goods: readonly string[]): string {
+  const isOne = goods.length === 1 && /^1 (\D+ )?of /.test(goods[0] ?? '');
+  const [are, them] = isOne ? ['is', 'it'] : ['are', 'them'];
+  return `${goods.join(', ')} ${are} kept for a customer who has paid for ${them}. Sell ${them} all the same?`;
 }
 
 export function takeNowStockShortMessage(shortfalls: readonly Pick<StockShortfall, 'name'>[]): string {

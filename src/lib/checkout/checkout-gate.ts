@@ -5,6 +5,8 @@ export interface CheckoutStop {
   title: string;
   message: string;
   opensCustomerPicker?: boolean;
+  /** What the button says with which the person goes on all the same. */
+  goOn?: string;
 }
 
 export interface CheckoutStanding {

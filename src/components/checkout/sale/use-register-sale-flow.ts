@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useOfflineSalesLock } from '@/components/cart/use-offline-sales-lock';
 import { useIsInFront, useLocalData } from '@/components/data';
-import { showAlert } from '@/components/overlays/alerts';
+import { confirm, showAlert } from '@/components/overlays/alerts';
 import { usePlace } from '@/components/place';
 import { paidCartNotice } from '@/lib/cart/paid-lines';
 import { paysByCharge } from '@/lib/checkout/charged-cart';
@@ -135,7 +135,9 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
       return showAlert(title, message);
     }
     if (!checkoutGate() || !storeId || !user) return;
-    if (!passes(await recheckCartStock({ storeId, userId: user.id, isFieldWorkspace }))) return;
+    const stop = await recheckCartStock({ storeId, userId: user.id, isFieldWorkspace });
+    const goesOn = stop?.goOn ? await confirm(stop.title, stop.message, { confirmText: stop.goOn }) : passes(stop);
+    if (!goesOn) return;
     const initialMethod = options.initialMethod ?? (tenders.includes('cash') ? 'cash' : undefined);
     setPayOptions({ initialMethod, isMethodChosen: options.isMethodChosen });
   }

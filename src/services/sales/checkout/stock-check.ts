@@ -1,17 +1,24 @@
+import { effectiveCartCustomerId } from '@/lib/cart/records';
 import {
   getBlockingStockShortfalls,
   getProductsExceedingStock,
+  getProductsKeptForOthers,
   isStockAdvisory,
+  keptForOthersMessage,
   takeNowStockShortMessage,
 } from '@/lib/cart/stock-caps';
 import type { CheckoutStop } from '@/lib/checkout/checkout-gate';
 import { FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
+import { formatMovementQuantityLabel, stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
+import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
 import {
   getLocalAgentBagLocationId,
   getLocalTillStockByProductIds,
+  getMemberSellsFrom,
   getWarehouseStockByLocation,
 } from '@/services/stock';
 import { useCartStore } from '@/stores/cart/cart-store';
+import { readKeptStock } from '../kept-stock';
 
 interface Seller {
   storeId: string;
@@ -63,5 +70,30 @@ async function recheckTill({ storeId, userId }: Seller): Promise<CheckoutStop | 
     console.warn('[registerSale] Live floor stock refresh failed', error);
   }
   const shortfalls = getBlockingStockShortfalls(cart().items, cart());
-  return shortfalls.length > 0 ? { title: 'Out of stock', message: takeNowStockShortMessage(shortfalls) } : null;
+  if (shortfalls.length > 0) return { title: 'Out of stock', message: takeNowStockShortMessage(shortfalls) };
+  return isStockAdvisory(cart()) ? null : askAboutKept({ storeId, userId });
+}
+
+/** An order takes no stock before it is packed: its goods are still on sale. */
+async function askAboutKept({ storeId, userId }: Omit<Seller, 'isFieldWorkspace'>): Promise<CheckoutStop | null> {
+  try {
+    const place = await getMemberSellsFrom(storeId, userId);
+    const kept = await readKeptStock({
+      storeId,
+      warehouseId: place?.locationType === 'warehouse' ? place.locationId : null,
+      productIds: productIds(),
+      buyerId: effectiveCartCustomerId(cart()),
+    });
+    const short = getProductsKeptForOthers(cart().items, kept);
+    if (short.length === 0) return null;
+    const units = await getProductUomStacksLocal(short.map(({ productId }) => productId));
+    const goods = short.map(({ productId, name }) => {
+      const packs = stackRowsToPackagingUnits(units.get(productId) ?? []);
+      return `${formatMovementQuantityLabel(kept.get(productId) ?? 0, packs)} of ${name}`;
+    });
+    return { title: 'Kept for a customer', message: keptForOthersMessage(goods), goOn: 'Sell' };
+  } catch (error) {
+    console.warn('[registerSale] What is kept for customers could not be read', error);
+    return null;
+  }
 }
