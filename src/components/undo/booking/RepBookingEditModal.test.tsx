@@ -1,14 +1,16 @@
 // @vitest-environment jsdom
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
+import { isOnline } from '@/lib/network';
+import { OFFLINE_BOOKING_EDIT_NOTE } from '@/lib/orders/booking-edit';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../server/testing';
 import { renderOnDevice } from '../../testing';
 import { RepBookingEditModal } from './RepBookingEditModal';
 
-withOpenTill();
+const server = withOpenTill();
 
 it('asks before Back drops the lines that were changed', async () => {
   const id = await sell(cocoaFor(2000, 'cod', 2000, { fulfillmentMode: 'deliver_later' }));
@@ -32,4 +34,21 @@ it('asks before Back drops the lines that were changed', async () => {
   expect(onClose).not.toHaveBeenCalled();
   back();
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+});
+
+it('lets an order that was opened offline be edited once the line is back', async () => {
+  const id = await sell(cocoaFor(2000, 'cod', 2000, { fulfillmentMode: 'deliver_later' }));
+  await runSyncCycle('manual');
+  const line = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  server().faults.always(/./, { kind: 'no-answer' });
+  await isOnline({ forceProbe: true });
+  renderOnDevice(<RepBookingEditModal visible order={{ id }} storeId={TINY.storeId} onClose={vi.fn()} />);
+  await screen.findByText(OFFLINE_BOOKING_EDIT_NOTE);
+  line.mockRestore();
+  server().faults.clear();
+  await vi.waitFor(async () => {
+    await act(() => isOnline({ forceProbe: true }));
+    screen.getByRole('button', { name: 'Save changes' });
+  });
+  expect(screen.queryByText(OFFLINE_BOOKING_EDIT_NOTE)).toBeNull();
 });

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
+import { useWhenBackOnline } from '@/components/data/use-when-back-online';
 import { Banner, Button, Card } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
@@ -136,6 +137,10 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
       (error) => setFailure(messageOr(error, 'Could not load this order.')),
     );
   }, [storeId, orderId, tries]);
+  // Nothing can have been typed into an order that is only looked at.
+  useWhenBackOnline(context ? context.readOnly === true : failure === OFFLINE_BOOKING_EDIT_NOTE, () =>
+    setTries(tries + 1),
+  );
 
   const money = (cents: number) => formatCurrency(cents, currencyCode);
   const frame = {
