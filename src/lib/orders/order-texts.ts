@@ -1,5 +1,6 @@
 import { MONTHS } from '@/lib/dates/date-only';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
+import { isAtOrPast, parseStage } from './fulfillment-stages';
 
 /** "07 Mar 2026" by the device's clock. What isn't a date stands for itself. */
 export function formatDate(value: Date | string | null | undefined): string {
@@ -39,6 +40,14 @@ export function packNameOf(line: {
 /** Said only of a place where nobody would look. */
 export const fulfilFromText = ({ fulfilFrom }: { fulfilFrom: string | null }): string | null =>
   fulfilFrom && `Fulfil from: ${fulfilFrom}`;
+
+export const PACKED_BEFORE_EDIT_MESSAGE = 'Changed while it was being packed: what was packed counts';
+
+/** For whoever changed the order and whoever packed it, who were both told that all went well. */
+export const packedBeforeEditText = (order: { packedBeforeEditAt: string | null; fulfillmentStatus: string | null }) =>
+  order.packedBeforeEditAt && !isAtOrPast(parseStage(order.fulfillmentStatus), 'delivered')
+    ? PACKED_BEFORE_EDIT_MESSAGE
+    : null;
 
 interface OrderedItem {
   productName: string;

@@ -124,6 +124,8 @@ export interface SalesRecord {
   /** Of both, what nobody paid. */
   unpaidShortSupplyCents: number;
   lineItemCount: number;
+  /** Set when an edit came too late: a till was packing the order as it had been. */
+  packedBeforeEditAt: Text;
 }
 
 export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
@@ -180,6 +182,7 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
     shortSupplyShippingCents: wholeCents(row.short_supply_shipping_cents),
     unpaidShortSupplyCents: unpaidShortSupplyCents(row, source),
     lineItemCount: row.line_count,
+    packedBeforeEditAt: filledText(source.packed_before_edit),
   };
 }
 

@@ -3,6 +3,7 @@ import { useNow } from '@/components/dates/use-now';
 import { Button } from '@/components/kit';
 import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark';
 import { OrderText } from '@/components/orders/OrderText';
+import { PackedBeforeEdit } from '@/components/orders/PackedBeforeEdit';
 import { workStyles as styles, WorkPage } from '@/components/orders/WorkPage';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { formatStoreDate } from '@/lib/dates/store-instant';
@@ -29,6 +30,7 @@ export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQ
   return (
     <WorkPage footer={hasFooter && <TicketFooter serving={serving} other={other} onSelect={queue.select} />}>
       <TicketHead serving={serving} />
+      <PackedBeforeEdit order={ticket} />
       <UnsuppliedMoney serving={serving} />
       {isPaying ? <TicketPayment serving={serving} /> : null}
       <TicketGoods serving={serving} />

@@ -58,6 +58,7 @@ export function buildTicket(source: TicketSource, looking: TicketViewer): Fulfil
     ...handoverAndGoodsOf(source),
     stage: parseStage(record.fulfillmentStatus),
     fulfilFrom: record.fulfilFrom,
+    packedBeforeEditAt: record.packedBeforeEditAt,
     money,
     lines: source.items.map(lineOf),
     charges: {

@@ -91,6 +91,7 @@ export interface FulfilmentTicket {
   handover: { kind: 'delivery'; expectedAt: Text; dateLocked: boolean } | { kind: 'pickup' };
   stage: FulfillmentStage;
   fulfilFrom: Text;
+  packedBeforeEditAt: Text;
   /** "not_required": the stock left when the sale was made. */
   goods: { kind: 'captured'; at: string } | { kind: 'deferred' | 'not_required' };
   money: TicketMoney;

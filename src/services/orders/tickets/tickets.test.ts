@@ -2,9 +2,11 @@ import { describe, expect, it } from 'vitest';
 import { sellerCashCents } from '@/lib/cash-up/summary';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
+import { packedBeforeEditText } from '@/lib/orders/order-texts';
 import { buildPackingPages, findPackingPage, getPackedItemCount, withLineTicked } from '@/lib/orders/packing/pages';
 import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
+import { apiClient } from '@/services/api';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import {
   CHEQUE,
@@ -269,6 +271,23 @@ it.each([
   expect(await run(id, { type: 'settle', method: 'cash' })).toMatchObject({ status: 'rejected' });
   expect(await readBalance()).toBe(amountCents);
   await expectServerToAgree(server());
+});
+
+it('says until it is delivered that it was packed as it had been before somebody changed it', async () => {
+  const id = await book('on_account', 0);
+  await sync();
+  const items = (await ticketOf(id))?.lines.map((line) => ({ id: line.id, quantity: 1 }));
+  await apiClient.patch(`/orders/${id}/booking`, { store_id: storeId, items, customer_confirmed: true });
+  await run(id, { type: 'confirm_goods' });
+  await sync();
+  await sync();
+  const told = async () => {
+    const ticket = await ticketOf(id);
+    return ticket && packedBeforeEditText(ticket);
+  };
+  expect(await told()).toMatch(/what was packed counts/);
+  await run(id, { type: 'complete' });
+  expect(await told()).toBeNull();
 });
 
 describe('a short pick', () => {

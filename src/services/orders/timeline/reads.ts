@@ -2,6 +2,7 @@ import { withLocalDb } from '@/db';
 import { returnedSaleIdSql, returnsTableSql, standingReturnSql } from '@/db/sale-sql';
 import { chunkList } from '@/db/sql-helpers';
 import { codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
+import { PACKED_BEFORE_EDIT_MESSAGE } from '@/lib/orders/order-texts';
 import type { UndoFacts } from '@/lib/orders/timeline/core-steps';
 import { isOfType, type LedgerRows, saleCancelMeta } from '@/lib/orders/timeline/ledger';
 import type { FulfillmentMilestone, LedgerTimelineRow } from '@/lib/orders/timeline/records';
@@ -143,7 +144,7 @@ export async function loadFulfillmentMilestones(sale: FulfilmentStamps): Promise
     },
     {
       key: 'as-packed',
-      title: 'Changed while it was being packed: what was packed counts',
+      title: PACKED_BEFORE_EDIT_MESSAGE,
       at: sale.packedBeforeEditAt,
     },
     { key: 'buyer-confirmed', title: 'Buyer confirmed delivery', at: sale.buyerConfirmedAt },

@@ -5,6 +5,7 @@ import { Button, type ButtonVariant, EmptyState } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark';
 import { OrderText } from '@/components/orders/OrderText';
+import { PackedBeforeEdit } from '@/components/orders/PackedBeforeEdit';
 import { UnsuppliedMoney } from '@/components/orders/UnsuppliedMoney';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { formatStoreDate, formatStoreDateTime } from '@/lib/dates/store-instant';
@@ -78,6 +79,7 @@ function Details({ order, viewer, actions }: DetailProps & { order: OpenOrder })
       {isVoidStatus(order.fulfillmentStatus) ? null : (
         <FulfilmentStepper current={parseStage(order.fulfillmentStatus)} picked={picked} onPick={setPicked} />
       )}
+      <PackedBeforeEdit order={order} />
       {order.shortSupplyGoodsCents > 0 ? (
         <UnsuppliedMoney storeId={order.storeId} orderId={order.id} money={viewer.money} />
       ) : null}
