@@ -27,8 +27,8 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
   const { can, role } = usePermission();
   const [busyId, setBusyId] = useState<string | null>(null);
   const [payingId, setPayingId] = useState<string | null>(null);
-  // The next order moves up to where the last one was handed over.
-  const hasRead = useHasRead(tickets.map(({ id }) => id).join());
+  // The next order moves up to where the last one was handed over, and a payment closes over them.
+  const hasRead = useHasRead([payingId, ...tickets.map(({ id }) => id)].join());
 
   async function handOver(saleId: string) {
     if (!bagLocationId || busyId) return;
