@@ -1,0 +1,45 @@
+// @vitest-environment jsdom
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
+import type { CartLine } from '@/lib/cart/records';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { EMPTY_CART, useCartStore } from '@/stores/cart/cart-store';
+import { TINY } from '../../../../server/testing';
+import { useRegisterSaleFlow } from './use-register-sale-flow';
+
+vi.mock('expo-router', () => ({
+  ...{ useSegments: () => [], usePathname: () => '/', useSitemap: () => null, router: {} },
+  ...{ useNavigation: () => ({ addListener: () => () => {}, isFocused: () => true }), useIsFocused: () => true },
+}));
+
+const { storeId, products } = TINY;
+withOpenTill();
+
+it('opens the payment for goods that are kept for a customer only once somebody has said so', async () => {
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+  await sell(cocoaFor(4000, 'cash', 4000, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }));
+  const line = { id: 'line', product_id: products[0].id, name: 'Cocoa', quantity: 23, base_quantity: 23 };
+  useCartStore.setState({ ...EMPTY_CART, storeId, items: [line as CartLine] });
+  const asked = vi.fn<(request: SheetRequest | null) => void>();
+  registerActionSheet(asked);
+  const { result } = renderHook(() => useRegisterSaleFlow());
+  for (const [answer, opens] of [
+    ['Cancel', false],
+    ['Sell', true],
+  ] as const) {
+    asked.mockClear();
+    act(() => result.current.startCheckout());
+    await waitFor(() => expect(asked.mock.lastCall?.[0]?.message).toMatch(/kept for a customer/), { timeout: 5000 });
+    const question = asked.mock.lastCall?.[0];
+    if (question)
+      await act(async () =>
+        answerSheet(
+          question,
+          question.buttons.find(({ text }) => text === answer),
+        ),
+      );
+    await waitFor(() => expect(result.current.showPaymentModal).toBe(opens));
+  }
+});
