@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { codShortSupplyCreditIdForSale } from '../../src/lib/ids/stable-ids';
+import { COD_SHORT_SUPPLY_NOTE } from '../../src/lib/sales/cod';
+import { rightsOfMicroRole } from '../auth/micro-roles';
 import type { Row } from '../data/rows';
 import { signIn, type TestClient } from '../test-client';
 import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../testing';
@@ -366,6 +369,26 @@ it('lets no cashier say that less of an order came, which would lower its debt',
   const nothing = { id: itemId, fulfilled_selected_quantity: 0 };
   await pushAll(cashier, row('sale_items', 'update', itemId, nothing), changed(id, {}, { items: [nothing] }));
   expect(balance()).toBe(4500);
+});
+
+it('takes off an order’s debt what was not supplied, whatever the packer’s phone says', async () => {
+  const { id, itemId } = await bookOrder();
+  const { saleId } = await sellOnAccount();
+  put('store_members', { id: TINY.cashier.memberId, role: 'storekeeper', pack_rights: rightsOfMicroRole('orders') });
+  const short = (transaction_id: string, more: object = {}) => {
+    const said = ledger('adjustment', -9000, { transaction_id, notes: COD_SHORT_SUPPLY_NOTE, ...more });
+    return { ...said, entity_id: codShortSupplyCreditIdForSale(transaction_id) };
+  };
+  await pushAll(cashier, short(id));
+  expect(balance()).toBe(18_000);
+  for (const said of [short(saleId), { ...short(id), entity_id: randomUUID() }, short(id, { type: 'payment' })])
+    expect(await cashier.push(said)).toMatchObject(DENIED);
+  await pushAll(
+    owner,
+    row('fulfillment_adjustments', 'create', id, { lines: [{ itemId, fulfilledSelectedQuantity: 1 }] }),
+  );
+  await pushAll(cashier, short(id));
+  expect(balance()).toBe(13_500);
 });
 
 it('lets no cashier say that an edited order was packed by fewer lines', async () => {

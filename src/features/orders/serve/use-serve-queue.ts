@@ -68,8 +68,7 @@ export function useServeQueue(orders: OrdersViewer, focusSaleId: string | null, 
   async function run(ticketId: string, command: TicketCommand) {
     const result = await applyTicketCommand({ ticketId, storeId, command, viewer });
     const { ticket } = result;
-    const isDone =
-      command.type === 'complete' || !ticket || (ticket.stage === 'delivered' && !outstandingCentsOf(ticket.money));
+    const isDone = command.type === 'complete' || !ticket || !(ticket.next || outstandingCentsOf(ticket.money));
     if (result.status === 'applied' && isDone) setFinishedId(ticketId);
     if (ticket) setAnswered({ ticket, over: reading.data });
     return result;
