@@ -3,7 +3,6 @@ import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Banner, Button, EmptyState, Sheet } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
-import { useHasRead } from '@/components/orders/use-has-read';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
@@ -27,8 +26,6 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
   const { can, role } = usePermission();
   const [busyId, setBusyId] = useState<string | null>(null);
   const [payingId, setPayingId] = useState<string | null>(null);
-  // The next order moves up to where the last one was handed over, and a payment closes over them.
-  const hasRead = useHasRead([payingId, ...tickets.map(({ id }) => id)].join());
 
   async function handOver(saleId: string) {
     if (!bagLocationId || busyId) return;
@@ -76,7 +73,7 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
             title="Hand over"
             accessibilityLabel={`Hand over ${titleOf(ticket)}`}
             loading={busyId === ticket.id}
-            disabled={!bagLocationId || busyId !== null || !hasRead}
+            disabled={!bagLocationId || busyId !== null}
             onPress={() => void handOver(ticket.id)}
           />
         </View>

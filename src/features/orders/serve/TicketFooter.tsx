@@ -51,7 +51,7 @@ export function TicketFooter({ serving, other, onSelect }: FooterProps) {
                 : next.label
             }
             icon={icon(next.icon)}
-            disabled={next.blocked !== null || !serving.mayStep}
+            disabled={next.blocked !== null}
             loading={serving.running !== null}
             onPress={() => press(next, serving)}
           />

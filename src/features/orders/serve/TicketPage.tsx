@@ -23,7 +23,11 @@ const isOwedForMissing = ({ charges }: FulfilmentTicket) =>
 /** One ticket in the order of its work: the goods, the money, the handover. */
 export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQueue }) {
   const { ticket } = serving;
-  const other = queue.tickets.find(({ id, next }) => id !== ticket.id && next);
+  // Whoever has sent one out packs the next: another that is on its way is paid and handed over at the door.
+  const isOut = ticket.stage === 'shipped';
+  const other = queue.tickets.find(
+    ({ id, next, stage }) => id !== ticket.id && next && !(isOut && stage === 'shipped'),
+  );
   // The tender must be in view beside the button that takes it.
   const isPaying = ticket.next?.command.type === 'settle';
   const hasFooter = ticket.next || other || serving.error;
@@ -102,7 +106,7 @@ function Handover({ serving }: { serving: Serving }) {
             key={label}
             title={label}
             variant="secondary"
-            disabled={blocked !== null || !serving.mayStep}
+            disabled={blocked !== null || serving.running !== null}
             loading={serving.running === command.type}
             onPress={() => serving.run(command)}
           />

@@ -89,7 +89,7 @@ function Collecting({ serving }: { serving: Serving }) {
           <Button
             title={`Take ${serving.money(ticket.money.outstandingCents)} now`}
             variant="secondary"
-            disabled={!serving.mayStep}
+            disabled={serving.running !== null}
             loading={serving.running === 'settle'}
             onPress={() => serving.run({ ...command, method: tender })}
           />

@@ -14,6 +14,9 @@ import { ORDER_QUEUE_TABLES } from '@/services/orders/queue';
 import { applyTicketCommand, loadQueueSources, loadTicketSource } from '@/services/orders/tickets';
 import { salesService } from '@/services/sales/records';
 
+/** Whoever has sent an order out packs the next. Who still has it in hand later than this has brought it to the door. */
+const ON_ITS_WAY_MS = 10 * 60_000;
+
 function useTicketViewer({ storeId, userId, canFulfil, canTakePayment, jobRole, loading }: OrdersViewer): TicketViewer {
   const { isOnline: online } = useNetworkStatus();
   const blocked = useLocalData(`${storeId}:${online}`, ORDER_QUEUE_TABLES, isOfflineMutationBlocked);
@@ -44,12 +47,13 @@ export function useServeQueue(orders: OrdersViewer, focusSaleId: string | null, 
   // What a command answered stands in until the queue has been read again.
   const [answered, setAnswered] = useState<{ ticket: FulfilmentTicket; over: unknown } | null>(null);
   const fresh = answered?.over === reading.data ? answered?.ticket : null;
-  const tickets = (reading.data ?? []).map((source) =>
-    source.record.id === fresh?.id ? fresh : buildTicket(source, viewer),
-  );
 
   // A link counts until a ticket has been shown or chosen under it.
-  const [chosen, setChosen] = useState<{ ticket: FulfilmentTicket; under: string } | null>(null);
+  const [chosen, setChosen] = useState<{ ticket: FulfilmentTicket; under: string; isSentOut?: boolean } | null>(null);
+  const tickets = (reading.data ?? []).map((source) => {
+    const ticket = source.record.id === fresh?.id ? fresh : buildTicket(source, viewer);
+    return chosen?.isSentOut && chosen.ticket.id === ticket.id ? { ...ticket, next: null } : ticket;
+  });
   const [finishedId, setFinishedId] = useState<string | null>(null);
   const isAnswered = chosen?.under === link;
   const isThere = tickets.some(({ id }) => id === chosen?.ticket.id);
@@ -64,12 +68,19 @@ export function useServeQueue(orders: OrdersViewer, focusSaleId: string | null, 
   useEffect(() => {
     if (selected && (selected.id !== chosen?.ticket.id || !isAnswered)) setChosen({ ticket: selected, under: link });
   });
+  useEffect(() => {
+    if (!chosen?.isSentOut) return;
+    const timer = setTimeout(() => setChosen({ ...chosen, isSentOut: false }), ON_ITS_WAY_MS);
+    return () => clearTimeout(timer);
+  }, [chosen]);
 
   async function run(ticketId: string, command: TicketCommand) {
     const result = await applyTicketCommand({ ticketId, storeId, command, viewer });
     const { ticket } = result;
     const isDone = command.type === 'complete' || !ticket || !(ticket.next || outstandingCentsOf(ticket.money));
     if (result.status === 'applied' && isDone) setFinishedId(ticketId);
+    if (result.status === 'applied' && command.type === 'send_out')
+      setChosen((now) => now && (now.ticket.id === ticketId ? { ...now, isSentOut: true } : now));
     if (ticket) setAnswered({ ticket, over: reading.data });
     return result;
   }

@@ -1,13 +1,11 @@
 import { useEffect, useState } from 'react';
 import { useLocalData } from '@/components/data';
 import type { SupplyDraft } from '@/components/orders/OrderLines';
-import { useHasRead } from '@/components/orders/use-has-read';
 import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { askPerson } from '@/components/payments/ask-person';
 import { toggled } from '@/lib/orders/report/filters';
-import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketCommand } from '@/lib/orders/tickets/types';
 import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { takesMobileMoney } from '@/services/settings/pos-payment-policy';
@@ -30,10 +28,6 @@ const NO_ENTRIES: Entries = { ticks: [], isSupplying: false, supply: {}, tender:
 /** Runs the commands of the tickets, one at a time, and tells what came of each. Each ticket keeps its own entries. */
 export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
   const { running, run } = useOneAtATime();
-  const { selected } = queue;
-  const hasRead = useHasRead(
-    selected ? `${selected.id}:${selected.stage}:${outstandingCentsOf(selected.money)}` : 'none',
-  );
   const momo = useLocalData(viewer.storeId, ['store_settings'], () => takesMobileMoney(viewer.storeId));
   const [entriesById, setEntriesById] = useState<Readonly<Record<string, Entries>>>({});
   const [failure, setFailure] = useState<{ ticketId: string; message: string } | null>(null);
@@ -77,8 +71,6 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
       ticket,
       canUndo,
       running,
-      /** The steps, which all stand still while one is carried out. */
-      mayStep: running === null && hasRead,
       money: viewer.money,
       currencyCode: viewer.currencyCode,
       timezone: viewer.timezone,

@@ -26,9 +26,7 @@ export function deriveTicketActions(ticket: Ticket, viewer: TicketViewer): Pick<
   const handover = complete(ticket, viewer);
   // What stands on an account isn't asked for at the counter, nor what only the marketplace can take.
   const isAskedFor = !isOnAccountMoney(ticket.money) && payment?.blocked?.reason !== 'out_of_order';
-  const atHandover = [isAskedFor ? payment : null, handover];
-  // On its way, an order is paid and handed over at the door: whoever packs goes on with the next ticket.
-  const inTurn = [isPacked(ticket) ? null : goods, out, ...(ticket.stage === 'shipped' ? [] : atHandover)];
+  const inTurn = [isPacked(ticket) ? null : goods, out, isAskedFor ? payment : null, handover];
   return {
     actions: [shortPick(ticket, viewer), goods, payment, out, handover].filter((one) => one !== null),
     next: inTurn.find((one) => one !== null) ?? null,

@@ -157,27 +157,19 @@ describe('a cash-on-delivery ticket', () => {
 });
 
 it.each([
-  ['to be paid at the door', () => book()],
-  ['on account', () => book('on_account', 0)],
-  ['paid', () => book('cash')],
-  ['from the marketplace', marketplaceOrder],
-])(
-  'whoever follows the main button sends an order out, and neither pays for it nor hands it over: %s',
-  async (_, place) => {
-    const id = await place();
-    const followed: (string | undefined)[] = [];
-    for (const _press of [1, 2, 3]) {
-      const next = (await ticketOf(id))?.next;
-      followed.push(next?.command.type);
-      if (next) await run(id, next.command);
-    }
-    expect(followed).toEqual(['confirm_goods', 'send_out', undefined]);
-    // Whoever is at the door does both, as does the counter for a customer who comes to fetch it.
-    const ticket = await ticketOf(id);
-    if (ticket && outstandingCentsOf(ticket.money) > 0) await run(id, { type: 'settle', method: 'cash' });
-    expect(await run(id, { type: 'complete' })).toMatchObject({ status: 'applied' });
-  },
-);
+  ['to be paid at the door', () => book(), ['settle', 'complete']],
+  ['on account', () => book('on_account', 0), ['complete']],
+  ['paid', () => book('cash'), ['complete']],
+  ['from the marketplace', marketplaceOrder, ['settle', 'complete']],
+])('an order is sent out before it is paid and handed over: %s', async (_, place, atTheDoor) => {
+  const id = await place();
+  const followed: (string | undefined)[] = [];
+  for (let next = (await ticketOf(id))?.next; next; next = (await ticketOf(id))?.next) {
+    followed.push(next.command.type);
+    expect(await run(id, next.command)).toMatchObject({ status: 'applied' });
+  }
+  expect(followed).toEqual(['confirm_goods', 'send_out', ...atTheDoor]);
+});
 
 it('leaves the cancelling of a till order to Undo sale', async () => {
   const id = await book('cash');
