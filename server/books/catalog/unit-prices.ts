@@ -1,5 +1,6 @@
+import { followingCosts, type UnitCost } from '../../../src/lib/catalog/following-costs';
 import type { Json, Row, StoreRow } from '../../data/rows';
-import type { Store } from '../../data/store';
+import type { Store, Writer } from '../../data/store';
 import { currencyOfCatalog, outletsWithCatalog } from './catalogs';
 import { outletUnitOf, unitsWithBase } from './products';
 
@@ -25,6 +26,34 @@ export const costOf = (product: Row, unit: Row): number | null => {
     ? Math.round(product.cost_cents * Number(unit.conversion_factor ?? 1))
     : null;
 };
+
+const figure = (value: Json | undefined) => (typeof value === 'number' ? value : null);
+
+/** What each of the product's units costs by itself. */
+export const unitCostsOf = (store: Store, product: Row): UnitCost[] =>
+  unitsWithBase(store, product).map((unit) => ({
+    id: String(unit.uom_id),
+    factor: Number(unit.conversion_factor ?? 1),
+    cents: figure(unit.buy_cost_cents) ?? (unit.uom_id === product.base_uom_id ? figure(product.cost_cents) : null),
+  }));
+
+/** After a new cost of the units that are named, those that agreed with the old one have it too, as on a till. */
+export function letCostsFollow(
+  write: Writer,
+  store: Store,
+  productId: unknown,
+  { before, typed }: { before: readonly UnitCost[]; typed: readonly unknown[] },
+): void {
+  const product = store.get('products', String(productId));
+  if (!product) return;
+  const follows = followingCosts(before, unitCostsOf(store, product), new Set(typed.map(String)));
+  for (const unit of unitsWithBase(store, product)) {
+    const cents = follows.get(String(unit.uom_id));
+    if (cents === undefined) continue;
+    if (unit.id) write.derive('product_uom_stacks', { id: unit.id, buy_cost_cents: cents });
+    if (unit.uom_id === product.base_uom_id) write.derive('products', { id: product.id, cost_cents: cents });
+  }
+}
 
 /** What the dearest of the unit's volume prices costs; null without any. Those of a price book are its own. */
 export function highestVolumePriceOf(store: Store, product: Row, unit: Row): number | null {

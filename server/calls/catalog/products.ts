@@ -10,6 +10,7 @@ import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from 
 import { endOfSample } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
 import { discountOf } from '../../books/catalog/till-prices';
+import { letCostsFollow, unitCostsOf } from '../../books/catalog/unit-prices';
 import type { Json, Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict } from '../../http/errors';
@@ -93,9 +94,17 @@ export function productCalls(routes: Router, services: Services): void {
         ...('price_cents' in changes && { sell_price_cents: changes.price_cents }),
         ...('cost_cents' in changes && { buy_cost_cents: changes.cost_cents }),
       };
+      const before = unitCostsOf(store, product);
       if (base && Object.keys(ofBase).length > 0) write.put('product_uom_stacks', { id: base.id, ...ofBase });
       const discount = endOfTypedDiscount(discountOf(product), product.base_uom_id, baseId);
-      return write.put('products', { ...discount, ...changes, ...endOfSample(product, changes), id: product.id });
+      const saved = write.put('products', {
+        ...discount,
+        ...changes,
+        ...endOfSample(product, changes),
+        id: product.id,
+      });
+      if ('cost_cents' in changes) letCostsFollow(write, store, product.id, { before, typed: [baseId] });
+      return saved;
     });
   });
 

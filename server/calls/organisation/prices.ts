@@ -1,9 +1,12 @@
+import { groupBy } from '../../../src/lib/values/group-by';
 import { atMerchant, findOwnRow } from '../../auth/access';
 import { currencyOfCatalog } from '../../books/catalog/catalogs';
 import {
   highestVolumePriceOf,
+  letCostsFollow,
   publicPriceOf,
   readSoldUnits,
+  unitCostsOf,
   unitsSold,
   unitTokenOf,
 } from '../../books/catalog/unit-prices';
@@ -78,12 +81,21 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
     const { outlet, user } = atMerchant(services, call, 'products:update');
     const sent = inputList(call.body, 'rows');
     if (new Set(sent.map((row) => row.product_id)).size > MOST_PRODUCTS) throw tooMany();
+    const withCosts = groupBy(
+      sent.filter((row) => row.buy_cost_cents != null),
+      (row) => row.product_id,
+    );
     return store.change({ userId: user.id }, (write) => {
+      const costs = [...withCosts].flatMap(([id, rows]) => {
+        const product = findOwnRow(store, outlet, 'products', id);
+        return product ? [{ id, before: unitCostsOf(store, product), typed: rows.map((row) => row.uom_id) }] : [];
+      });
       const results = sent.map((row) => ({
         product_id: row.product_id,
         uom_id: row.uom_id,
         ...savePrice(write, findOwnRow(store, outlet, 'products', row.product_id), row),
       }));
+      for (const { id, ...change } of costs) letCostsFollow(write, store, id, change);
       const priced = new Set(results.filter(({ status }) => status === 'saved').map(({ product_id }) => product_id));
       for (const { id, product_id } of openCorrections(outlet.merchant_id)) {
         if (priced.has(product_id)) write.put('price_corrections', { id, deleted_at: store.now().toISOString() });

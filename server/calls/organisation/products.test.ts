@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { unitsOf } from '../../books/catalog/products';
 import type { StoreRow } from '../../data/rows';
 import { signIn, type TestClient } from '../../test-client';
 import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../../testing';
@@ -66,6 +68,19 @@ describe('prices', () => {
     const results = await save([{ ...good, product_id: 'other' }, { ...good, sell_price_cents: -1 }, good]);
     expect(results.map((result: { status: string }) => result.status)).toEqual(['error', 'error', 'saved']);
     expect(server.store.get('products', sugar.id)?.price_cents).toBe(2000);
+  });
+
+  it('of buying one unit are those of the others, whichever page they are typed on', async () => {
+    const unit = { product_id: cocoa.id, uom_id: boxId, conversion_factor: 12, buy_cost_cents: 12 * cocoa.cost };
+    server.store.change({}, (write) => write.put('product_uom_stacks', { id: randomUUID(), ...unit }));
+    const costs = () =>
+      [server.store.get('products', cocoa.id)?.cost_cents].concat(
+        unitsOf(server.store, cocoa.id).map(({ buy_cost_cents }) => buy_cost_cents),
+      );
+    await save([{ product_id: cocoa.id, uom_id: boxId, buy_cost_cents: 48_000 }]);
+    expect(costs()).toEqual([4000, 4000, 48_000]);
+    await owner.put(`/products/${cocoa.id}`, { cost_cents: 4100 });
+    expect(costs()).toEqual([4100, 4100, 49_200]);
   });
 });
 

@@ -18,6 +18,7 @@ import {
 } from '../../books/catalog/products';
 import { endOfSample, removeSampleStock } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
+import { letCostsFollow, unitCostsOf } from '../../books/catalog/unit-prices';
 import { isFigure, type Row } from '../../data/rows';
 import { keyOf } from '../../data/tables';
 import { type Input, optionalName, pickColumns, requiredName } from '../../http/input';
@@ -167,7 +168,7 @@ const productPart = (table: string, permission = 'products:update'): Entity => (
     const keep = payload.keep_tier_ids;
     const row = putPayload(table, operation, books, {
       ...(payload.thumbnail_url && { image_thumbnail_url: payload.thumbnail_url }),
-      ...columnsOf(payload, ['keep_tier_ids']),
+      ...columnsOf(payload, ['keep_tier_ids', 'costs_follow']),
       id,
       product_id: productId,
     });
@@ -200,8 +201,12 @@ const units: Entity = {
     const factor = operation.payload.conversion_factor;
     if (factor != null && !(isFigure(factor) && factor > 0))
       throw new Refused('INVALID_AMOUNT', 'A pack must hold more than nothing.', { retryable: false });
+    const { store, write } = books;
+    const product = operation.payload.costs_follow && store.get('products', String(operation.payload.product_id));
+    const before = product ? unitCostsOf(store, product) : [];
     const saved = unitRows.apply(operation, books);
-    const unit = books.store.get('product_uom_stacks', operation.entityId);
+    const unit = store.get('product_uom_stacks', operation.entityId);
+    if (product) letCostsFollow(write, store, product.id, { before, typed: [unit?.uom_id] });
     dropTwins(unit, operation, books);
     takeDefaults(unit, operation, books);
     return saved;

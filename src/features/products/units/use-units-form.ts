@@ -64,6 +64,7 @@ export function useUnitsForm<Form>(
   return {
     form,
     setForm,
+    openedForm,
     hasSaved: savedForm !== null,
     footer: { isSaving, isChanged, onSave: () => void save(), onCancel },
   };

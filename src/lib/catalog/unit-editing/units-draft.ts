@@ -3,6 +3,7 @@ import { isOutermostUnit } from '@/lib/intake/packaging-text';
 import { dollarsToCents, payableCents } from '@/lib/money';
 import { parseOptionalCostCents, parsePositiveNumber, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { positiveQuantity } from '@/lib/quantities/typed';
+import { followingCosts, type UnitCost } from '../following-costs';
 import type { TierRecord } from '../tier-save';
 import type { StackEntry } from '../unit-stack';
 import { defaultFractionalForUnitType } from '../units';
@@ -35,6 +36,8 @@ export interface UnitCardDraft {
   /** Left empty, a pack takes price and cost from the base units that it holds. */
   sellPrice: string;
   buyCost: string;
+  /** Somebody typed it since the editor was opened: it follows no other unit's. */
+  costManual?: boolean;
   minSell: string;
   maxSell: string;
   allowBuying: boolean;
@@ -177,6 +180,26 @@ export function cardFigures(card: UnitCardDraft, { base, currency }: Pick<UnitsD
     moq: positiveQuantity(card.minSell) ?? 1,
     maxOrder: positiveQuantity(card.maxSell),
   };
+}
+
+const costsOf = (draft: UnitsDraft): UnitCost[] =>
+  cardsOf(draft).map((card) => ({
+    id: card.id,
+    factor: card === draft.base ? 1 : positiveQuantity(card.qty),
+    cents: parseOptionalCostCents(card.buyCost).cents,
+  }));
+
+/** The draft with the costs that follow from those typed in it. Letter by letter they start from the opened ones again. */
+export function withFollowingCosts(draft: UnitsDraft, opened: UnitsDraft): UnitsDraft {
+  const typed = new Set(cardsOf(draft).flatMap(({ id, costManual }) => (costManual ? id : [])));
+  const follows = followingCosts(costsOf(opened), costsOf(draft), typed);
+  const settled = (card: UnitCardDraft): UnitCardDraft => {
+    const before = cardsOf(opened).find(({ id }) => id === card.id);
+    if (!before || card.costManual) return card;
+    const cents = follows.get(card.id);
+    return { ...card, buyCost: cents === undefined ? before.buyCost : amountText(cents) };
+  };
+  return { ...draft, base: settled(draft.base), packs: draft.packs.map(settled) };
 }
 
 /** Whether a unit that was there before sells for another price. */

@@ -1,4 +1,5 @@
-import type { LocalDb } from '@/db';
+import type { LocalDb, ReadDb } from '@/db';
+import { followingCosts, type UnitCost } from '@/lib/catalog/following-costs';
 import type { OutboxItem } from '@/services/local-write';
 import { setProductColumns } from '../product-service/product-row';
 import { writeStackRow } from './stack-rows';
@@ -16,14 +17,55 @@ export async function setUnitMainPriceLocal(
   return setOnBaseUnit(db, productId, 'sell_price_cents', priceCents, now);
 }
 
+/**
+ * Packs whose cost agreed with the old one follow it. They aren't queued: what travels is the cost that was typed, from
+ * which the server concludes the same by the costs that it knows.
+ */
 export async function setUnitMainCostLocal(
   db: LocalDb,
   productId: string,
   costCents: number | null,
   now: string,
 ): Promise<OutboxItem[]> {
+  const before = await readCosts(db, productId);
   await setProductColumns(db, productId, { cost_cents: costCents, updated_at: now });
-  return setOnBaseUnit(db, productId, 'buy_cost_cents', costCents, now);
+  const ofBase = await setOnBaseUnit(db, productId, 'buy_cost_cents', costCents, now);
+
+  const baseId = before.find(({ isBase }) => isBase)?.id;
+  const after = before.map((unit) => (unit.isBase ? { ...unit, cents: costCents } : unit));
+  const follows = baseId ? followingCosts(before, after, new Set([baseId])) : new Map<string, number>();
+  const packs = before.flatMap(({ id, rowId }) => {
+    const buy_cost_cents = follows.get(id);
+    return rowId && buy_cost_cents !== undefined
+      ? [{ id: rowId, product_id: productId, uom_id: id, buy_cost_cents, updated_at: now }]
+      : [];
+  });
+  for (const pack of packs) await writeStackRow(db, pack);
+  const [item] = ofBase;
+  if (item) return [{ ...item, payload: { ...item.payload, costs_follow: true } }];
+  // Without a row of the base unit's own there is nothing to say it with.
+  return packs.map((payload) => ({
+    entityType: 'product_uom_stacks',
+    entityId: payload.id,
+    operation: 'update',
+    payload,
+  }));
+}
+
+/** By unit, the base unit first: it is one of the product's units also without a row of its own. */
+function readCosts(db: ReadDb, productId: string) {
+  return db.getAllAsync<UnitCost & { rowId: string | null; isBase: number }>(
+    `SELECT p.base_uom_id AS id, pus.id AS rowId, 1 AS isBase, 1 AS factor,
+       COALESCE(pus.buy_cost_cents, p.cost_cents) AS cents
+     FROM products p LEFT JOIN product_uom_stacks pus
+       ON pus.product_id = p.id AND pus.uom_id = p.base_uom_id AND pus.deleted_at IS NULL
+     WHERE p.id = ?1 AND p.base_uom_id IS NOT NULL
+     UNION ALL
+     SELECT pus.uom_id, pus.id, 0, pus.conversion_factor, pus.buy_cost_cents
+     FROM product_uom_stacks pus JOIN products p ON p.id = pus.product_id
+     WHERE pus.product_id = ?1 AND pus.uom_id IS NOT p.base_uom_id AND pus.deleted_at IS NULL`,
+    [productId],
+  );
 }
 
 async function setOnBaseUnit(

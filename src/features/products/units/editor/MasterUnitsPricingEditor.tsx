@@ -1,6 +1,6 @@
 import { Banner, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { unpricedPacksOf } from '@/lib/catalog/unit-editing/units-draft';
+import { unpricedPacksOf, withFollowingCosts } from '@/lib/catalog/unit-editing/units-draft';
 import { moneyWithSign } from '@/lib/money';
 import { layout } from '../../parts';
 import { type UnitsFormProps, useUnitsForm } from '../use-units-form';
@@ -15,7 +15,7 @@ interface MasterUnitsPricingEditorProps extends UnitsFormProps {
 
 export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...props }: MasterUnitsPricingEditorProps) {
   const { sign, currencyCode: currency } = useOutletMoney();
-  const { form, setForm, hasSaved, footer } = useUnitsForm(props, () => props.initialDraft, {
+  const { form, setForm, openedForm, hasSaved, footer } = useUnitsForm(props, () => props.initialDraft, {
     toDraft: (draft) => ({ ...draft, currency }),
   });
   // A new product's packs are in no till yet.
@@ -38,7 +38,7 @@ export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...pro
         outletPrices={outletPrices}
         isNewProduct={compact}
         disabled={footer.isSaving}
-        onChange={setForm}
+        onChange={(draft) => setForm(withFollowingCosts(draft, openedForm))}
       />
     </FormScreenLayout>
   );

@@ -64,7 +64,7 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
       placeholder={derived === null ? '' : formatMoney(derived)}
       value={card[field]}
       editable={!disabled}
-      onChangeText={(text) => onChange({ [field]: text })}
+      onChangeText={(text) => onChange({ [field]: text, ...(field === 'buyCost' && { costManual: true }) })}
     />
   );
 

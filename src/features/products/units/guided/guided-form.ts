@@ -7,6 +7,7 @@ import {
   newUnitCard,
   type UnitCardDraft,
   type UnitsDraft,
+  withFollowingCosts,
   withUnit,
 } from '@/lib/catalog/unit-editing/units-draft';
 import { newId } from '@/lib/ids';
@@ -141,13 +142,15 @@ export function draftFromForm(form: GuidedForm, before: UnitsDraft, pool: readon
   };
   if (!hasPurchaseUnit(form)) return { ...before, base, packs };
 
-  const bought = { qty: form.purchaseQty, buyCost: form.purchaseCost, allowBuying: true };
+  const bought = { qty: form.purchaseQty, buyCost: form.purchaseCost, costManual: true, allowBuying: true };
   const listed = packs.find((pack) => isSameName(pack.name, form.purchaseName));
-  return {
+  const costOfOne = formatCents(Math.round((centsOf(bought.buyCost) ?? 0) / numberOf(bought.qty)));
+  const draft = {
     ...before,
-    base: { ...base, buyCost: formatCents(Math.round((centsOf(bought.buyCost) ?? 0) / numberOf(bought.qty))) },
+    base: { ...base, buyCost: costOfOne, costManual: true },
     packs: listed
       ? packs.map((pack) => (pack === listed ? { ...pack, ...bought } : pack))
       : [...packs, { ...cardNamed(form.purchaseName), ...bought, allowSelling: false }],
   };
+  return withFollowingCosts(draft, before);
 }
