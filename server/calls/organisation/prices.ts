@@ -1,6 +1,7 @@
 import { groupBy } from '../../../src/lib/values/group-by';
-import { atMerchant, findOwnRow } from '../../auth/access';
+import { atMerchant, findOwnRow, outletsAllowing, ownRow } from '../../auth/access';
 import { currencyOfCatalog } from '../../books/catalog/catalogs';
+import { setOutletUnit } from '../../books/catalog/products';
 import {
   highestVolumePriceOf,
   letCostsFollow,
@@ -12,8 +13,8 @@ import {
 } from '../../books/catalog/unit-prices';
 import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
-import { badRequest, HttpError } from '../../http/errors';
-import { type Input, inputList, optionalCents, optionalText } from '../../http/input';
+import { badRequest, forbidden, HttpError } from '../../http/errors';
+import { type Input, inputList, optionalCents, optionalText, requiredText } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
@@ -102,6 +103,22 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
       }
       return { results };
     });
+  });
+
+  routes.post('/merchants/:merchantId/catalog/follow-prices', (call) => {
+    const { outlet: home, user } = atMerchant(services, call, 'products:update');
+    const allowed = outletsAllowing(store, user.id, home.merchant_id, 'products:update');
+    const units = inputList(call.body, 'units').map((sent) => ({
+      store_id: requiredText(sent, 'store_id'),
+      product_id: String(ownRow(store, home, 'products', sent.product_id, 'product').id),
+      uom_id: requiredText(sent, 'uom_id'),
+    }));
+    if (units.some(({ store_id }) => !allowed.some(({ id }) => id === store_id)))
+      throw forbidden('Your role does not allow this.', { permission: 'products:update' });
+    store.change({ userId: user.id }, (write) => {
+      for (const unit of units) setOutletUnit(write, store, unit, { sell_price_cents: null });
+    });
+    return {};
   });
 
   function savePrice(write: Writer, product: Row | undefined, sent: Input) {

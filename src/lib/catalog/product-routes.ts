@@ -28,9 +28,11 @@ export function catalogPriceRoute(of: { merchantId: Id; productId: string; catal
 export const productPriceBookHref = (productId: string, returnTo?: string | null) =>
   withQuery('/merchant/price-update', { product_ids: productId, ...(returnTo && { returnTo }) });
 
-export const unitsRouteParams = (id: string, context: ProductContext | null, catalogId?: Id) => ({
+/** With a unit, the editor opens at its fields. */
+export const unitsRouteParams = (id: string, context: ProductContext | null, catalogId?: Id, unit?: Id) => ({
   id,
   ...contextParams(context, catalogId),
+  ...(unit && { unit }),
 });
 
 export const productBackHref = (productId: string, context: ProductContext | null) =>

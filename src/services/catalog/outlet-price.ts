@@ -92,6 +92,13 @@ export function clearOutletBasePrice(at: AtOutlet): Promise<boolean> {
   });
 }
 
+export function clearOutletUnitPrice(of: AtOutlet & { uomId: string }): Promise<void> {
+  return writeLocally(CHANGE, async ({ db, enqueue, touch }) => {
+    await enqueue(await setOutletUnitPriceLocal(db, { ...of, priceCents: null, now: nowIso() }));
+    touch(TABLES);
+  });
+}
+
 /** Takes over a price that the server has saved; queues nothing. */
 export async function mirrorOutletBasePrice(db: LocalDb, at: AtOutlet, priceCents: number | null): Promise<void> {
   const uomId = await pricedUnitOf(db, at);

@@ -4,6 +4,7 @@ import { StyleSheet } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useProductContext } from '@/components/catalog/use-product-context';
 import { useProductWorkspacePermissions } from '@/components/catalog/use-product-permissions';
+import { WhatStaysBanner } from '@/components/catalog/WhatStays';
 import { Loaded, useLocalData, useServerData } from '@/components/data';
 import { useIsInFront } from '@/components/data/in-front';
 import { EmptyState } from '@/components/kit';
@@ -14,6 +15,7 @@ import { PrintPriceLabelModal } from '@/components/receipts/PrintPriceLabelModal
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import { type ProductContext, routeText } from '@/lib/catalog/product-context';
 import { mapDetailPermissions, productWorkspaceSections } from '@/lib/catalog/product-permissions';
+import type { KeptPrice } from '@/lib/catalog/what-stays';
 import { canDeleteProducts, NO_DELETE_RIGHT } from '@/services/catalog/product-service/retire';
 import { overviewCacheKey } from '@/services/catalog/workspace/overview-cache';
 import { loadProductPage, PRODUCT_PAGE_TABLES } from '@/services/catalog/workspace/product-page';
@@ -30,7 +32,7 @@ import { StatusSheet } from './sheets/StatusSheet';
 import { AvailabilityTab } from './tabs/AvailabilityTab';
 import { DetailsTab } from './tabs/DetailsTab';
 import { StockTab } from './tabs/StockTab';
-import { UnitsTab } from './tabs/UnitsTab';
+import { openUnitsEditor, UnitsTab } from './tabs/UnitsTab';
 import { WorkspaceTabBar } from './WorkspaceTabBar';
 import type { SheetName, Workspace } from './workspace';
 import { isSalesRepCatalogReadOnly, resolveWorkspaceTab, visibleWorkspaceTabs } from './workspace-tabs';
@@ -73,6 +75,7 @@ export function ProductDetailScreen({
   const place = useProductPlace(context, listings, product?.currency_code);
   const workspaceMode = useWorkspaceModeStore((workspace) => workspace.mode);
   const [sheet, openSheet] = useState<SheetName | null>(null);
+  const [kept, showKept] = useState<readonly KeptPrice[]>([]);
 
   if (context.kind === 'store' && !granted.canViewInventory) {
     return (
@@ -97,10 +100,19 @@ export function ProductDetailScreen({
     ? { ...mapDetailPermissions(null), canViewInventory: granted.canViewInventory }
     : granted;
   const sections = productWorkspaceSections(context, permissions);
-  const workspace = { ...page.data, context, permissions, sections, isReadOnly, reload: page.retry, openSheet };
+  const workspace = {
+    ...page.data,
+    context,
+    permissions,
+    sections,
+    isReadOnly,
+    reload: page.retry,
+    openSheet,
+    showKept,
+  };
   return (
     <PlaceOf place={place}>
-      <ProductWorkspace workspace={workspace} tab={tab} sheet={sheet} />
+      <ProductWorkspace workspace={workspace} tab={tab} sheet={sheet} kept={kept} />
     </PlaceOf>
   );
 }
@@ -127,8 +139,15 @@ function Frame({ loading, children }: { loading?: boolean; children: ReactNode }
   );
 }
 
-function ProductWorkspace({ workspace, tab, sheet }: { workspace: Workspace; tab: unknown; sheet: SheetName | null }) {
-  const { product, sections, isReadOnly, openSheet } = workspace;
+interface ProductWorkspaceProps {
+  workspace: Workspace;
+  tab: unknown;
+  sheet: SheetName | null;
+  kept: readonly KeptPrice[];
+}
+
+function ProductWorkspace({ workspace, tab, sheet, kept }: ProductWorkspaceProps) {
+  const { context, product, sections, isReadOnly, openSheet, showKept, reload } = workspace;
   const outlet = useAuthStore((auth) => auth.selectedStore);
   const actions = useHeaderActions(workspace);
   const tabs = visibleWorkspaceTabs({ sections, salesRepCatalogView: isReadOnly });
@@ -142,6 +161,23 @@ function ProductWorkspace({ workspace, tab, sheet }: { workspace: Workspace; tab
       actions={actions}
       headerStyle={styles.page}
       bodyStyle={[styles.page, styles.body]}
+      banner={
+        kept.length > 0 ? (
+          <WhatStaysBanner
+            context={context}
+            productId={product.id}
+            kept={kept}
+            onChangeUnit={(uomId) => {
+              showKept([]);
+              openUnitsEditor(workspace, uomId);
+            }}
+            onSettled={(left) => {
+              showKept(left);
+              reload();
+            }}
+          />
+        ) : null
+      }
     >
       <ProductSummary {...workspace} />
       <WorkspaceTabBar tabs={tabs} active={active} onChange={showTab} />

@@ -15,8 +15,8 @@ export function ProductSummary(workspace: Workspace) {
   const headline = headlineOf(workspace);
   const discounts = buildPriceSources(model).filter(({ source }) => source === 'timed_discount');
   // The sheet has the base unit's price, which isn't the one that stands here.
-  const isOfPack = headline.kind === 'unit' && !headline.isBase;
-  const changePrice = () => (isOfPack ? openUnitsEditor(workspace) : openSheet('price'));
+  const pack = headline.kind === 'unit' && !headline.isBase ? headline.uomId : null;
+  const changePrice = () => (pack ? openUnitsEditor(workspace, pack) : openSheet('price'));
   return (
     <Card style={[layout.wrap, styles.card]}>
       <View style={[layout.row, styles.figures]}>

@@ -3,6 +3,7 @@ import { type RefObject, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useProductContext } from '@/components/catalog/use-product-context';
+import { WhatStaysBanner } from '@/components/catalog/WhatStays';
 import { Loaded } from '@/components/data';
 import { Button, EmptyState, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -12,8 +13,10 @@ import { type ProductContext, routeText } from '@/lib/catalog/product-context';
 import { canViewCosts } from '@/lib/catalog/product-permissions';
 import { productBackHref } from '@/lib/catalog/product-routes';
 import { TIER_SAVE_QUEUED_OFFLINE_MSG, type TierSaveResult } from '@/lib/catalog/tier-save';
+import type { KeptPrice } from '@/lib/catalog/what-stays';
 import { positiveQuantity } from '@/lib/quantities/typed';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
+import { watchKeptPrices } from '@/services/catalog/workspace/kept-prices';
 import { Hint, layout, Strong } from '../parts';
 import { askForAllOutlets } from './ask-for-all-outlets';
 import { MasterUnitsPricingEditor } from './editor/MasterUnitsPricingEditor';
@@ -38,7 +41,7 @@ export function ProductUnitsRoute() {
       contentStyle={styles.body}
     >
       {productId ? (
-        <ProductUnits key={productId} {...{ productId, context, editor, goBack }} />
+        <ProductUnits key={productId} {...{ productId, context, editor, goBack }} unitId={routeText(params.unit)} />
       ) : (
         <EmptyState icon="cube-outline" title="Select a product to configure its units." />
       )}
@@ -46,31 +49,66 @@ export function ProductUnitsRoute() {
   );
 }
 
+const UNITS_SAVED = 'Unit settings saved successfully.';
+
+interface Opening {
+  way: 'editor' | 'guided';
+  unitId?: string;
+  times: number;
+}
+
 interface ProductUnitsProps {
   productId: string;
   context: ProductContext | null;
   editor: RefObject<UnitsEditorHandle | null>;
   goBack(): void;
+  /** The unit whose fields were asked for. */
+  unitId?: string;
 }
 
-function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps) {
+function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUnitsProps) {
   const { can, loading } = usePermission();
-  const [way, setWay] = useState<'editor' | 'guided'>('editor');
-  const units = useEditableUnits(productId, context, way);
+  // Each opening reads the units anew.
+  const [opening, setOpening] = useState<Opening>({ way: 'editor', unitId, times: 1 });
+  const { way } = opening;
+  const units = useEditableUnits(productId, context, JSON.stringify(opening));
   const place = useProductPlace(context, units.data?.listings, units.data?.currencyCode);
+  const [kept, setKept] = useState<readonly KeptPrice[]>([]);
+  const open = (how: Pick<Opening, 'way' | 'unitId'>) => setOpening(({ times }) => ({ ...how, times: times + 1 }));
 
-  function confirmSave({ status }: TierSaveResult) {
-    if (status === 'queued_offline') showAlert('Saved', TIER_SAVE_QUEUED_OFFLINE_MSG);
-    else showInfo('Saved', 'Unit settings saved successfully.', goBack);
+  /** Whoever has more to do here stays. */
+  function confirmSave({ status }: TierSaveResult, stays: readonly KeptPrice[]) {
+    const isQueued = status === 'queued_offline';
+    if (!isQueued && stays.length === 0) return showInfo('Saved', UNITS_SAVED, goBack);
+    setKept(stays);
+    open({ way });
+    showAlert('Saved', isQueued ? TIER_SAVE_QUEUED_OFFLINE_MSG : UNITS_SAVED);
   }
 
   return (
     <PlaceOf place={place}>
+      {context && kept.length > 0 ? (
+        <View style={styles.banner}>
+          <WhatStaysBanner
+            context={context}
+            productId={productId}
+            kept={kept}
+            onChangeUnit={(id) =>
+              unlessUnsaved(editor.current, () => {
+                setKept([]);
+                open({ way: 'editor', unitId: id });
+              })
+            }
+            onSettled={setKept}
+          />
+        </View>
+      ) : null}
       <Loaded from={units} what="the units">
         {({ draft, save, productName, outletPrices, permissions }) => {
           const mayEdit = permissions?.canUpdateProduct ?? can('products', 'update');
           // The units come with their costs.
-          if (!mayEdit && !(permissions?.canViewCosts ?? canViewCosts(can)))
+          const seesCosts = permissions?.canViewCosts ?? canViewCosts(can);
+          if (!mayEdit && !seesCosts)
             return loading ? null : (
               <EmptyState icon="lock-closed-outline" title="Ask a manager to change units and prices." />
             );
@@ -79,9 +117,13 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
           const form: UnitsFormProps = {
             handle: editor,
             initialDraft: draft,
-            onSave: save,
+            onSave: async (draft) => {
+              const sinceSave = await watchKeptPrices(context, productId, { canViewCosts: seesCosts });
+              const result = await save(draft);
+              if (result.status !== 'rejected') confirmSave(result, await sinceSave());
+              return result;
+            },
             onNewPrices: () => askForAllOutlets(context?.kind === 'store' ? context.storeId : undefined),
-            onSaved: confirmSave,
             onCancel: goBack,
             children: (
               <View style={layout.row}>
@@ -94,7 +136,9 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
                     variant="secondary"
                     size="sm"
                     title={way === 'editor' ? 'Guided setup' : 'All settings'}
-                    onPress={() => unlessUnsaved(editor.current, () => setWay(way === 'editor' ? 'guided' : 'editor'))}
+                    onPress={() =>
+                      unlessUnsaved(editor.current, () => open({ way: way === 'editor' ? 'guided' : 'editor' }))
+                    }
                   />
                 )}
               </View>
@@ -109,7 +153,7 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
           return way === 'guided' ? (
             <UomConfiguratorWizard {...form} />
           ) : (
-            <MasterUnitsPricingEditor {...form} outletPrices={outletPrices} />
+            <MasterUnitsPricingEditor {...form} outletPrices={outletPrices} openUnitId={opening.unitId} />
           );
         }}
       </Loaded>
@@ -118,4 +162,13 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
 }
 
 // The footer's bar runs the window's whole width; the forms keep their own column.
-const styles = StyleSheet.create({ body: { flex: 1, maxWidth: '100%' } });
+const styles = StyleSheet.create({
+  body: { flex: 1, maxWidth: '100%' },
+  banner: {
+    width: '100%',
+    maxWidth: FORM_SCREEN_WIDE_MAX_WIDTH + 32,
+    alignSelf: 'center',
+    paddingHorizontal: 16,
+    paddingBottom: 12,
+  },
+});

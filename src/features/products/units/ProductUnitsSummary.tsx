@@ -13,7 +13,7 @@ interface ProductUnitsSummaryProps {
   productPriceCents?: number | null;
   formatCurrency(cents: number): string;
   canManage: boolean;
-  onManage(): void;
+  onManage(uomId?: string): void;
 }
 
 export function ProductUnitsSummary(props: ProductUnitsSummaryProps) {
@@ -25,7 +25,9 @@ export function ProductUnitsSummary(props: ProductUnitsSummaryProps) {
       title="Units"
       hint="Base and packs for this product."
       cta={
-        canManage ? { label: 'Manage Units', icon: 'options-outline', variant: 'soft', onPress: onManage } : undefined
+        canManage
+          ? { label: 'Manage Units', icon: 'options-outline', variant: 'soft', onPress: () => onManage() }
+          : undefined
       }
     >
       {units.length === 0 ? (
@@ -46,7 +48,7 @@ export function ProductUnitsSummary(props: ProductUnitsSummaryProps) {
             key={uomId}
             role="button"
             accessibilityLabel={`Manage ${name}`}
-            onPress={onManage}
+            onPress={() => onManage(uomId)}
             style={({ pressed, hovered }) => [layout.row, styles.row, (pressed || hovered) && rowHighlight(colors)]}
           >
             {cells}

@@ -89,7 +89,7 @@ export function listPriceOf(data: ProductWorkspaceData, unit: WorkspaceUnit, lis
   return { source: 'catalog', priceCents: data.product.price_cents };
 }
 
-function quantityRange({ minQuantity, maxQuantity }: WorkspaceTier): string {
+export function quantityRange({ minQuantity, maxQuantity }: Omit<WorkspaceTier, 'uomId'>): string {
   const least = roundBaseQuantity(minQuantity);
   if (maxQuantity === null) return `from ${least}`;
   return maxQuantity === minQuantity ? `exactly ${least}` : `${least} to ${roundBaseQuantity(maxQuantity)}`;

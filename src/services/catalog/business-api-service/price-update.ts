@@ -24,6 +24,15 @@ export interface PriceUpdateAnswer {
 export const savePriceUpdateRows = (merchantId: string, rows: readonly PriceChange[]): Promise<PriceUpdateAnswer> =>
   apiClient.put(path(merchantId), { rows });
 
+/** Takes away what outlets charge for a unit instead of the catalog's price. */
+export const followCatalogPrices = (
+  merchantId: string,
+  units: readonly { storeId: string; productId: string; uomId: string }[],
+): Promise<unknown> =>
+  apiClient.post(merchantPath(merchantId, 'catalog', 'follow-prices'), {
+    units: units.map(({ storeId, productId, uomId }) => ({ store_id: storeId, product_id: productId, uom_id: uomId })),
+  });
+
 /** Old prices that gave way to a unit's, until somebody has looked at the product's prices. */
 export const listPriceCorrections = async (merchantId: string): Promise<PriceCorrection[]> =>
   (await apiClient.get<{ corrections: PriceCorrection[] }>(merchantPath(merchantId, 'price-corrections'))).corrections;

@@ -10,6 +10,7 @@ import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
 import { unitLabelOf } from '@/lib/catalog/workspace/data';
 import { NO_DISCOUNT, openPriceForm, type PriceForm, typedCents, typeInto } from '@/lib/catalog/workspace/price-form';
 import { fieldAmount, getCurrencySymbol } from '@/lib/money';
+import { watchKeptPrices } from '@/services/catalog/workspace/kept-prices';
 import { useAuthStore } from '@/stores/auth-store';
 import { Hint, layout, Strong } from '../../parts';
 import { KeptPrices } from '../../units/KeptPrices';
@@ -27,7 +28,7 @@ function guidanceOf({ outlet }: Workspace, outletName?: string | null): string {
 }
 
 export function PriceSheet(workspace: Workspace) {
-  const { product, model, outlet, sections, reload, openSheet } = workspace;
+  const { context, permissions, product, model, outlet, sections, reload, openSheet, showKept } = workspace;
   const outletName = useAuthStore((auth) => auth.selectedStore?.name);
   const { currencyCode } = useOutletMoney();
   const { isOnline } = useNetworkStatus();
@@ -41,8 +42,11 @@ export function PriceSheet(workspace: Workspace) {
   const close = () => isSaving || openSheet(null);
   const save = () =>
     run(async () => {
-      if (await handleUpdatePrice({ ...workspace, currency: currencyCode }, form, timeZone, opened)) openSheet(null);
+      const sinceSave = await watchKeptPrices(context, product.id, permissions);
+      const isSaved = await handleUpdatePrice({ ...workspace, currency: currencyCode }, form, timeZone, opened);
+      if (isSaved) openSheet(null);
       reload();
+      if (isSaved) showKept(await sinceSave());
     });
   const change = (name: keyof PriceForm) => (text: string) => setTyped({ form: typeInto(form, name, text), opened });
   const amount = (name: keyof PriceForm) => ({

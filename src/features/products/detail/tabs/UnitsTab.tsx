@@ -14,8 +14,11 @@ import { ProductUnitsSummary } from '../../units/ProductUnitsSummary';
 import { unitPriceCents } from '../page-figures';
 import type { Workspace } from '../workspace';
 
-export const openUnitsEditor = ({ product, context }: Workspace) =>
-  router.push({ pathname: '/product/[id]/units', params: unitsRouteParams(product.id, context, product.catalog_id) });
+export const openUnitsEditor = ({ product, context }: Workspace, uomId?: string) =>
+  router.push({
+    pathname: '/product/[id]/units',
+    params: unitsRouteParams(product.id, context, product.catalog_id, uomId),
+  });
 
 export function UnitsTab(workspace: Workspace) {
   const { product, model, sections } = workspace;
@@ -30,7 +33,7 @@ export function UnitsTab(workspace: Workspace) {
       productPriceCents={product.price_cents}
       formatCurrency={money}
       canManage={sections.canEditDetails}
-      onManage={() => openUnitsEditor(workspace)}
+      onManage={(uomId) => openUnitsEditor(workspace, uomId)}
     />
   );
 }
@@ -56,7 +59,7 @@ export function UnitsCard(workspace: Workspace) {
             key={unit.id ?? `${unit.uom_id}:${factor}`}
             role={sections.canEditDetails ? 'button' : undefined}
             disabled={!sections.canEditDetails}
-            onPress={() => openUnitsEditor(workspace)}
+            onPress={() => openUnitsEditor(workspace, unit.uom_id)}
             style={({ pressed, hovered }) => [
               layout.row,
               styles.unit,

@@ -9,11 +9,18 @@ import { UnitCards } from './UnitCards';
 
 interface MasterUnitsPricingEditorProps extends UnitsFormProps {
   outletPrices?: ReadonlyMap<string, number>;
+  /** The unit whose fields are open at first; by default the base unit. */
+  openUnitId?: string;
   /** As a step of a new product, whose screen has the buttons. */
   compact?: boolean;
 }
 
-export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...props }: MasterUnitsPricingEditorProps) {
+export function MasterUnitsPricingEditor({
+  outletPrices,
+  openUnitId,
+  compact = false,
+  ...props
+}: MasterUnitsPricingEditorProps) {
   const { sign, currencyCode: currency } = useOutletMoney();
   const { form, setForm, openedForm, hasSaved, footer } = useUnitsForm(props, () => props.initialDraft, {
     toDraft: (draft) => ({ ...draft, currency }),
@@ -36,6 +43,7 @@ export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...pro
       <UnitCards
         draft={{ ...form, currency }}
         outletPrices={outletPrices}
+        openUnitId={openUnitId}
         isNewProduct={compact}
         disabled={footer.isSaving}
         onChange={(draft) => setForm(withFollowingCosts(draft, openedForm))}

@@ -28,14 +28,16 @@ import { UnitsChainStrip } from './UnitsChainStrip';
 interface UnitCardsProps {
   draft: UnitsDraft;
   outletPrices?: ReadonlyMap<string, number>;
+  openUnitId?: string;
   /** For a product that was priced a moment ago and has no stock yet. */
   isNewProduct: boolean;
   disabled: boolean;
   onChange(draft: UnitsDraft): void;
 }
 
-export function UnitCards({ draft, outletPrices, isNewProduct, disabled, onChange }: UnitCardsProps) {
+export function UnitCards({ draft, outletPrices, openUnitId, isNewProduct, disabled, onChange }: UnitCardsProps) {
   const { base, packs } = draft;
+  const openedPack = packs.find(({ unit }) => unit.id === openUnitId);
   const pool = useUnitPool();
   const [picking, setPicking] = useState<'base' | 'pack' | null>(null);
   const [addedId, setAddedId] = useState<string | null>(null);
@@ -75,7 +77,7 @@ export function UnitCards({ draft, outletPrices, isNewProduct, disabled, onChang
       />
       <UnitCard
         {...shared(base)}
-        startsOpen={!isNewProduct}
+        startsOpen={!isNewProduct && !openedPack}
         action={{ title: 'Change base unit', onPress: () => void changeBaseUnit() }}
         onChange={(change) => onChange({ ...draft, base: { ...base, ...change } })}
       />
@@ -83,7 +85,7 @@ export function UnitCards({ draft, outletPrices, isNewProduct, disabled, onChang
         <UnitCard
           key={pack.id}
           {...shared(pack)}
-          startsOpen={pack.id === addedId}
+          startsOpen={pack.id === addedId || pack === openedPack}
           action={{
             title: `Remove ${pack.name}`,
             onPress: () => onChange({ ...draft, packs: packs.filter((other) => other !== pack) }),

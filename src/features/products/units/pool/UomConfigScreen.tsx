@@ -1,13 +1,17 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
+import { WhatStaysBanner } from '@/components/catalog/WhatStays';
 import { Loaded } from '@/components/data';
 import { Button, Card, FilterChip, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
+import { unitsRouteParams } from '@/lib/catalog/product-routes';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { useThemeColor } from '@/theme/theme-store';
@@ -36,6 +40,7 @@ function UomConfig({ productId }: { productId?: string }) {
   const config = useUomConfig(productId);
   const [isCreating, setIsCreating] = useState(false);
   const { pool, product, stack } = config;
+  const { storeId } = useOutletMoney();
   useLeaveQuestion({ isAsked: config.isChanged, message: UNSAVED_UNITS });
   return (
     <FormScreenLayout
@@ -50,6 +55,17 @@ function UomConfig({ productId }: { productId?: string }) {
       }
     >
       <View style={layout.stack}>
+        {productId && config.kept.length > 0 ? (
+          <WhatStaysBanner
+            context={{ kind: 'store', storeId, merchantId: null }}
+            productId={productId}
+            kept={config.kept}
+            onChangeUnit={(unit) =>
+              router.push({ pathname: '/product/[id]/units', params: unitsRouteParams(productId, null, null, unit) })
+            }
+            onSettled={config.setKept}
+          />
+        ) : null}
         {productId ? (
           <Loaded from={product} what="the product’s units">
             {({ baseUomId }) => (

@@ -1,0 +1,71 @@
+import { View } from 'react-native';
+import { Banner, Button } from '@/components/kit';
+import { showError } from '@/components/overlays/alerts';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import type { ProductContext } from '@/lib/catalog/product-context';
+import { type KeptPrice, keptText } from '@/lib/catalog/what-stays';
+import { messageOr } from '@/lib/values/error-message';
+import { giveUpOutletPrices } from '@/services/catalog/workspace/kept-prices';
+import { Body, layout } from './parts';
+
+interface WhatStaysProps {
+  kept: readonly KeptPrice[];
+  money(cents: number): string;
+  onChangeUnit(uomId: string): void;
+  /** Gives up what outlets charge instead. */
+  onUseCatalogPrice(): Promise<void>;
+}
+
+/** Says after a save which prices and costs it left as they were, and leads to each. */
+export function WhatStays({ kept, money, onChangeUnit, onUseCatalogPrice }: WhatStaysProps) {
+  const [isBusy, run] = useOneAtATime();
+  const units = new Map(kept.flatMap(({ storeId, uomId, unitName }) => (storeId ? [] : [[uomId, unitName]])));
+  return (
+    <View style={layout.tight}>
+      <Body variant="sm">{keptText(kept, money)}</Body>
+      <View style={layout.wrap}>
+        {[...units].map(([uomId, name]) => (
+          <Button
+            key={uomId}
+            size="sm"
+            variant="outline"
+            title={`Change ${name}`}
+            onPress={() => onChangeUnit(uomId)}
+          />
+        ))}
+        {kept.some(({ storeId }) => storeId) ? (
+          <Button
+            size="sm"
+            variant="outline"
+            title="Use catalog price"
+            loading={isBusy}
+            onPress={() => run(onUseCatalogPrice)}
+          />
+        ) : null}
+      </View>
+    </View>
+  );
+}
+
+interface WhatStaysBannerProps extends Pick<WhatStaysProps, 'kept' | 'onChangeUnit'> {
+  context: ProductContext;
+  productId: string;
+  /** What is left to say, once it is closed or changed. */
+  onSettled(left: readonly KeptPrice[]): void;
+}
+
+/** Stands below the head of a product's page until it is closed. */
+export function WhatStaysBanner({ context, productId, kept, onChangeUnit, onSettled }: WhatStaysBannerProps) {
+  const { money } = useOutletMoney();
+  const giveUp = () =>
+    giveUpOutletPrices(context, productId, kept).then(
+      () => onSettled(kept.filter(({ storeId }) => !storeId)),
+      (error) => showError('Error', messageOr(error, 'Unable to switch to the catalog price right now.')),
+    );
+  return (
+    <Banner tone="warning" onDismiss={() => onSettled([])}>
+      <WhatStays kept={kept} money={money} onChangeUnit={onChangeUnit} onUseCatalogPrice={giveUp} />
+    </Banner>
+  );
+}
