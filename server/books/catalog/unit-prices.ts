@@ -55,13 +55,20 @@ export function letCostsFollow(
   }
 }
 
-/** What the dearest of the unit's volume prices costs; null without any. Those of a price book are its own. */
-export function highestVolumePriceOf(store: Store, product: Row, unit: Row): number | null {
-  const prices = store
+/** The unit's volume prices, and what the dearest costs; null without any. Those of a price book are its own. */
+export function volumePricesOf(store: Store, product: Row, unit: Row) {
+  const tiers = store
     .ofProduct('product_price_tiers', String(product.id))
-    .filter((tier) => tier.uom_id === unit.uom_id && !tier.price_book_id && !tier.deleted_at)
-    .map((tier) => Number(tier.unit_price_cents));
-  return prices.length > 0 ? Math.max(...prices) : null;
+    .filter((tier) => tier.uom_id === unit.uom_id && !tier.price_book_id && !tier.deleted_at);
+  const prices = tiers.map((tier) => Number(tier.unit_price_cents));
+  return {
+    highest_volume_price_cents: prices.length > 0 ? Math.max(...prices) : null,
+    volume_prices: tiers
+      .filter((tier) => !tier.store_id)
+      .map(({ min_quantity, max_quantity = null, unit_price_cents, channel }) => ({
+        ...{ min_quantity, max_quantity, unit_price_cents, channel },
+      })),
+  };
 }
 
 export interface SoldUnit {
@@ -69,6 +76,8 @@ export interface SoldUnit {
   unit: Row;
   /** What every list of prices says of a unit. */
   facts: Row;
+  /** What outlets charge instead. */
+  outlet_prices: { store_id: string; store_name: string; sell_price_cents: number }[];
 }
 
 /** The units of the products that are found, and the products that an answer has no room for. */
@@ -91,12 +100,19 @@ export function readSoldUnits(
     }
     const outlets = outletsOf.get(product.catalog_id) ?? outletsWithCatalog(store, product.catalog_id);
     outletsOf.set(product.catalog_id, outlets);
-    for (const unit of sold) units.push({ product, unit, facts: factsOf(store, product, unit, outlets) });
+    for (const unit of sold) {
+      const outlet_prices = outlets.flatMap(({ id, name }) => {
+        const cents = outletUnitOf(store, id, product.id, unit.uom_id)?.sell_price_cents;
+        return typeof cents === 'number' ? [{ store_id: id, store_name: name, sell_price_cents: cents }] : [];
+      });
+      const facts = { ...factsOf(store, product, unit), outlet_override_count: outlet_prices.length };
+      units.push({ product, unit, facts, outlet_prices });
+    }
   }
   return { units, deferred_product_ids };
 }
 
-const factsOf = (store: Store, product: Row, unit: Row, outlets: readonly StoreRow[]): Row => ({
+const factsOf = (store: Store, product: Row, unit: Row): Row => ({
   product_id: product.id,
   uom_id: unit.uom_id,
   name: product.name,
@@ -106,7 +122,4 @@ const factsOf = (store: Store, product: Row, unit: Row, outlets: readonly StoreR
   conversion_factor: Number(unit.conversion_factor ?? 1),
   is_default_sell: Boolean(unit.is_default_sell ?? unit.uom_id === product.base_uom_id),
   currency_code: currencyOfCatalog(store, product.merchant_id, product.catalog_id),
-  outlet_override_count: outlets.filter(
-    ({ id }) => outletUnitOf(store, id, product.id, unit.uom_id)?.sell_price_cents != null,
-  ).length,
 });

@@ -3,13 +3,13 @@ import { atMerchant, findOwnRow, outletsAllowing, ownRow } from '../../auth/acce
 import { currencyOfCatalog } from '../../books/catalog/catalogs';
 import { setOutletUnit } from '../../books/catalog/products';
 import {
-  highestVolumePriceOf,
   letCostsFollow,
   publicPriceOf,
   readSoldUnits,
   unitCostsOf,
   unitsSold,
   unitTokenOf,
+  volumePricesOf,
 } from '../../books/catalog/unit-prices';
 import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
@@ -36,12 +36,13 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
       return catalogId && product?.catalog_id !== catalogId ? undefined : product;
     });
     return {
-      rows: units.map(({ product, unit, facts }) => ({
+      rows: units.map(({ product, unit, facts, outlet_prices }) => ({
         ...facts,
         sell_price_cents: publicPriceOf(product, unit),
         buy_cost_cents: unit.buy_cost_cents ?? null,
         product_cost_cents: product.cost_cents ?? null,
-        highest_volume_price_cents: highestVolumePriceOf(store, product, unit),
+        ...volumePricesOf(store, product, unit),
+        outlet_prices,
         snapshot_token: unitTokenOf(product, unit),
       })),
       deferred_product_ids,

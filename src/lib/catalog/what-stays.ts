@@ -87,9 +87,13 @@ function stayingWith({ uomId, name, priceCents, volumePrices = [], outletPrices 
   return [...atTills, ...atOutlets].filter(({ cents }) => cents !== priceCents);
 }
 
+const MOST_NAMED = 6;
+
 /** "Crate stays at ₵108.00, Pack at ₵98.00." */
 export function keptText(kept: readonly KeptPrice[], money: (cents: number) => string): string {
-  const parts = kept.map(({ label, cents }, at) => `${label} ${at === 0 ? 'stays ' : ''}at ${money(cents)}`);
-  const text = parts.join(', ');
+  const named = kept.length > MOST_NAMED ? kept.slice(0, MOST_NAMED - 1) : kept;
+  const parts = named.map(({ label, cents }, at) => `${label} ${at === 0 ? 'stays ' : ''}at ${money(cents)}`);
+  const more = kept.length > named.length ? ` and ${kept.length - named.length} more` : '';
+  const text = parts.join(', ') + more;
   return text && `${text.charAt(0).toUpperCase()}${text.slice(1)}.`;
 }

@@ -9,6 +9,7 @@ import { PageWithin } from '@/components/navigation/PageWithin';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { ReportScreenLayout } from '@/components/report';
 import { failureReasons } from '@/lib/pricing/session/batches';
+import { keptAfter } from '@/lib/pricing/session/kept';
 import { opMessage, opNumber, writeOpNumber } from '@/lib/pricing/session/op-value';
 import { countReview } from '@/lib/pricing/session/review';
 import { narrowUnits, type UnitScope } from '@/lib/pricing/session/rows';
@@ -19,6 +20,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { AdjustPricesForm } from './AdjustPricesForm';
 import { BookCells } from './BookCells';
 import { BuyCostBanner, BuyCostCard } from './BuyCosts';
+import { KeptList } from './KeptList';
 import { Foot, PriceCurrency } from './parts';
 import { costsOf, type PriceSession, reviewOf } from './price-session';
 import { ReviewList } from './ReviewList';
@@ -79,7 +81,7 @@ function Pages({ session, title, about, onLeave, ...pick }: PagesProps) {
           )
         ) : null}
         {step === 'review' ? <ReviewStep session={session} /> : null}
-        {step === 'save' ? <SaveStep session={session} onDone={onLeave} /> : null}
+        {step === 'save' ? <SaveStep session={session} merchantId={pick.merchantId} onDone={onLeave} /> : null}
       </ReportScreenLayout>
     </PageWithin>
   );
@@ -183,14 +185,14 @@ function ReviewStep({ session }: { session: PriceSession }) {
   );
 }
 
-function SaveStep({ session, onDone }: { session: PriceSession; onDone(): void }) {
-  const { progress, busy, mode, sent } = useStore(session.state);
+function SaveStep({ session, merchantId, onDone }: { session: PriceSession; merchantId: string; onDone(): void }) {
+  const { progress, busy, mode, sent, rows, excluded } = useStore(session.state);
   const colors = useThemeColor();
   const isBook = session.editor.kind === 'book';
   const saving = busy === 'saving';
   const goBack = () => void session.reviewConflicts();
-  return (
-    <ScrollView style={styles.fill} contentContainerStyle={styles.save}>
+  const outcome = (
+    <View style={styles.save}>
       <SaveProgress
         {...progress}
         saving={saving}
@@ -217,7 +219,15 @@ function SaveStep({ session, onDone }: { session: PriceSession; onDone(): void }
           style={styles.centred}
         />
       ) : null}
-    </ScrollView>
+    </View>
+  );
+  return (
+    <KeptList
+      session={session}
+      merchantId={merchantId}
+      products={saving || !sent ? [] : keptAfter(rows, sent, excluded)}
+      header={outcome}
+    />
   );
 }
 

@@ -3,10 +3,12 @@ import { StyleSheet, View } from 'react-native';
 import { Button, StatusBadge } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
+import { keptText } from '@/lib/catalog/what-stays';
+import { stayingUnder } from '@/lib/pricing/session/kept';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import type { AdjustFailure, PriceReviewRow, PriceWarning } from '@/lib/pricing/session/review';
 import type { BadgeTone } from '@/theme/kit-tokens';
-import { ColumnName, MoneyCell, outletsKeepOwn, TypedColumnName, unitRow, usePriceText } from './parts';
+import { ColumnName, MoneyCell, TypedColumnName, unitRow, usePriceText } from './parts';
 
 export interface ReviewRowProps {
   item: PriceReviewRow;
@@ -39,7 +41,8 @@ const SHOWN_UNIT = [
   'unit_label',
   'current_cents',
   'public_cents',
-  'outlet_override_count',
+  'outlet_prices',
+  'volume_prices',
 ] as const;
 
 /** With every letter typed all rows are worked out anew: only what looks different is drawn again. */
@@ -62,17 +65,17 @@ const FAILURES: Record<AdjustFailure, string> = {
   no_start_price: 'No price to start from',
 };
 
-const WARNINGS: Record<PriceWarning, string> = {
+/** Outlets and quantities that keep a price are named instead. */
+const WARNINGS: Partial<Record<PriceWarning, string>> = {
   used_public_fallback: 'From the public price',
   zero_price: 'Zero price',
   below_cost: 'Below cost',
   above_public: 'Above public',
-  outlets_keep_own_price: '',
   volume_price_above: 'Volume price is above',
 };
 
 function notesOf(
-  { row, state, invalid_reason: reason, warnings }: PriceReviewRow,
+  { state, invalid_reason: reason, warnings }: PriceReviewRow,
   isConflict: boolean,
 ): { label: string; tone: BadgeTone }[] {
   if (state === 'excluded') return [{ label: 'Left out', tone: 'neutral' }];
@@ -80,13 +83,12 @@ function notesOf(
   return [
     ...(isConflict ? [{ label: 'Changed elsewhere', tone: 'warning' } as const] : []),
     ...(state === 'unchanged' ? [{ label: 'Unchanged', tone: 'neutral' } as const] : []),
-    ...warnings.map((code) => ({
-      label: code === 'outlets_keep_own_price' ? outletsKeepOwn(row.outlet_override_count) : WARNINGS[code],
-      tone:
-        code === 'used_public_fallback' || code === 'outlets_keep_own_price'
-          ? ('neutral' as const)
-          : ('warning' as const),
-    })),
+    ...warnings.flatMap((code) => {
+      const label = WARNINGS[code];
+      return label
+        ? [{ label, tone: code === 'used_public_fallback' ? ('neutral' as const) : ('warning' as const) }]
+        : [];
+    }),
   ];
 }
 
@@ -113,6 +115,7 @@ export const ReviewRow = memo(function ReviewRow(props: ReviewRowProps) {
   const notes = notesOf(item, props.isConflict).map(({ label, tone }) => (
     <StatusBadge key={label} label={label} tone={tone} />
   ));
+  const kept = keptText(stayingUnder(item), priceText);
   const exclude = (
     <Button
       size="sm"
@@ -143,6 +146,7 @@ export const ReviewRow = memo(function ReviewRow(props: ReviewRowProps) {
           <View style={unitRow.cell}>{cell}</View>
         </View>
         {notes.length > 0 ? <View style={styles.notes}>{notes}</View> : null}
+        {kept ? <Hint>{kept}</Hint> : null}
       </View>
     );
   }
@@ -157,7 +161,10 @@ export const ReviewRow = memo(function ReviewRow(props: ReviewRowProps) {
         {isBook && row.current_cents === null ? 'Public' : priceText(row.current_cents)}
       </RowText>
       <View style={unitRow.cell}>{cell}</View>
-      <View style={[styles.notes, styles.noted]}>{notes}</View>
+      <View style={[styles.notes, styles.noted]}>
+        {notes}
+        {kept ? <Hint>{kept}</Hint> : null}
+      </View>
       <View style={styles.action}>{exclude}</View>
     </View>
   );

@@ -1,7 +1,10 @@
+import { chunk } from '@/lib/catalog/unit-review/outcomes';
 import { buildFallbackResults } from '@/lib/pricing/session/batches';
 import { priceBookGridRowsToBulkUnitRows } from '@/lib/pricing/session/book-grid';
+import { SESSION_MAX_ROWS } from '@/lib/pricing/session/money-cells';
 import { mapPriceUpdateRowToBulkUnit } from '@/lib/pricing/session/rows';
 import {
+  followCatalogPrices,
   getMerchantCatalog,
   getMerchantPriceUpdate,
   savePriceUpdateRows,
@@ -40,6 +43,9 @@ export const catalogPrices = (merchantId: string): PriceEditor => ({
   async send(changes) {
     const { results, errors = [] } = await savePriceUpdateRows(merchantId, changes);
     return results ?? buildFallbackResults(changes, errors);
+  },
+  async followCatalog(units) {
+    for (const some of chunk(units, SESSION_MAX_ROWS)) await followCatalogPrices(merchantId, some);
   },
   listProducts: (page) => getMerchantCatalog(merchantId, page),
 });

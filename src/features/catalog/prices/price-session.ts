@@ -11,6 +11,7 @@ import {
   runBatches,
 } from '@/lib/pricing/session/batches';
 import { buildSingleBookChanges, parseBookCellState } from '@/lib/pricing/session/book-grid';
+import type { KeptOfProduct } from '@/lib/pricing/session/kept';
 import { SESSION_MAX_PRODUCTS, SESSION_MAX_ROWS } from '@/lib/pricing/session/money-cells';
 import {
   buildReviewRows,
@@ -38,6 +39,7 @@ import {
   moneyCell,
   type PriceChange,
   type PriceRow,
+  withFollowingCosts,
 } from '@/lib/pricing/session/saving';
 import { formatCount } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
@@ -61,6 +63,8 @@ export interface PriceEditor {
   };
   fetchPage(productIds: string[]): Promise<RowsPage & { rows: PriceRow[] }>;
   send(changes: PriceChange[]): Promise<PriceSaveResult[]>;
+  /** Outlets give up what they charge instead of the catalog's price. */
+  followCatalog?(units: readonly { storeId: string; productId: string; uomId: string }[]): Promise<void>;
   /** One page of the products that match. */
   listProducts(page: { search: string; catalogId: string; limit: number; offset: number }): Promise<{
     products: readonly { id: string }[];
@@ -411,14 +415,32 @@ export class PriceSession {
     const pins = priced.flatMap((change) =>
       change.sell_price_cents == null ? [] : [[rowKey(change), change.sell_price_cents] as const],
     );
+    const settled = applySaveResults(rows, changes, results, { isPublicPrice: this.editor.kind === 'catalog' });
     return {
-      rows: applySaveResults(rows, changes, results, { isPublicPrice: this.editor.kind === 'catalog' }),
+      rows: withFollowingCosts(rows, settled, done),
       priceTexts: keeping(priceTexts, (key) => !pricedKeys.has(key)),
       costTexts: keeping(costTexts, (key) => !costKeys.has(key)),
       ...(mode === 'single'
         ? { prices: keeping(prices, (key) => !pricedKeys.has(key)) }
         : { prices: new Map([...prices, ...pins]), saved: new Map([...saved, ...pins]) }),
     };
+  }
+
+  /** For the products that are named on the last page, the outlets' own prices end. */
+  async followCatalog(products: readonly KeptOfProduct[]): Promise<void> {
+    const units = products.flatMap(({ productId, kept }) =>
+      kept.flatMap(({ storeId, uomId }) => (storeId ? [{ storeId, productId, uomId }] : [])),
+    );
+    try {
+      await this.editor.followCatalog?.(units);
+    } catch (error) {
+      return showError(this.editor.title, messageOr(error, 'Unable to switch to the catalog price right now.'));
+    }
+    const done = new Set(units.map(({ productId, uomId }) => rowKey({ product_id: productId, uom_id: uomId })));
+    const rows = this.#now.rows.map((row) =>
+      done.has(row.key) ? { ...row, outlet_override_count: 0, outlet_prices: [] } : row,
+    );
+    this.#set({ rows });
   }
 
   /** Reads the units that others may have changed, and goes back to editing with what isn't saved yet. */

@@ -1,3 +1,4 @@
+import type { TierChannel } from '@/lib/catalog/product';
 import { REQUEST_MAX_PRODUCTS, SESSION_MAX_PRODUCTS, SESSION_MAX_ROWS } from './money-cells';
 
 // The products picked for a price session, and the units that they are sold in.
@@ -39,8 +40,19 @@ export interface SoldUnit {
   currency_code?: string | null;
 }
 
+/** What stays as it is under a new price of the unit. */
+interface OtherPrices {
+  volume_prices?: readonly {
+    min_quantity: number;
+    max_quantity: number | null;
+    unit_price_cents: number;
+    channel: TierChannel | null;
+  }[];
+  outlet_prices?: readonly { store_id: string; store_name: string; sell_price_cents: number }[];
+}
+
 /** As the session edits it. */
-export interface BulkUnitRow extends SoldUnit {
+export interface BulkUnitRow extends SoldUnit, OtherPrices {
   key: string;
   /** The price that is being changed: the public one, or a price book's. */
   current_cents: number | null;
@@ -103,7 +115,7 @@ export async function loadRows(
 }
 
 /** A unit as the server gives it for a price update. */
-export interface PriceUpdateRow extends SoldUnit {
+export interface PriceUpdateRow extends SoldUnit, OtherPrices {
   sell_price_cents: number | null;
   buy_cost_cents: number | null;
   /** For one base unit. */

@@ -1,3 +1,5 @@
+import { followingCosts } from '@/lib/catalog/following-costs';
+import { groupBy } from '@/lib/values/group-by';
 import { latestResults, type PriceSaveResult, type UnitKey } from './batches';
 import { classifyMoneyCell, MAX_PRICE_CENTS, type MoneyCellState, parseMoneyToCents } from './money-cells';
 import { type PriceReviewRow, toSaveChanges } from './review';
@@ -62,6 +64,37 @@ export function catalogChanges(review: readonly PriceReviewRow[], costs: readonl
     changes.set(row.key, { ...change, buy_cost_cents: proposedBuyCostCents });
   }
   return [...changes.values()];
+}
+
+const costOf = ({ uom_id: id, conversion_factor: factor, own_cost_cents: own, cost_cents: cents }: PriceRow) => ({
+  id,
+  factor,
+  // The base unit's may stand in the product alone.
+  cents: own ?? (factor === 1 ? cents : null),
+});
+
+/** The server lets the costs of a product's other units follow those that were saved. */
+export function withFollowingCosts<Row extends PriceRow>(
+  before: readonly Row[],
+  saved: readonly Row[],
+  changes: readonly PriceChange[],
+): readonly Row[] {
+  const costed = groupBy(
+    changes.filter(({ buy_cost_cents }) => buy_cost_cents !== undefined),
+    ({ product_id }) => product_id,
+  );
+  if (costed.size === 0) return saved;
+  const [old, now] = [before, saved].map((rows) => groupBy(rows, ({ product_id }) => product_id));
+  const follows = new Map<string, number>();
+  for (const [product_id, typed] of costed) {
+    const [was, is] = [old, now].map((rows) => (rows?.get(product_id) ?? []).map(costOf));
+    const ofProduct = followingCosts(was ?? [], is ?? [], new Set(typed.map(({ uom_id }) => uom_id)));
+    for (const [uom_id, cents] of ofProduct) follows.set(rowKey({ product_id, uom_id }), cents);
+  }
+  return saved.map((row) => {
+    const cents = follows.get(row.key);
+    return cents === undefined ? row : { ...row, cost_cents: cents, own_cost_cents: cents };
+  });
 }
 
 /** The rows after a save: those that were read again as they came, the others by what became of their change. */
