@@ -1,4 +1,4 @@
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Banner, Button } from '@/components/kit';
 import { showError } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
@@ -22,8 +22,10 @@ export function WhatStays({ kept, money, onChangeUnit, onUseCatalogPrice }: What
   const [isBusy, run] = useOneAtATime();
   const units = new Map(kept.flatMap(({ storeId, uomId, unitName }) => (storeId ? [] : [[uomId, unitName]])));
   return (
-    <View style={layout.tight}>
-      <Body variant="sm">{keptText(kept, money)}</Body>
+    <View style={layout.wrap}>
+      <Body variant="sm" style={styles.words}>
+        {keptText(kept, money)}
+      </Body>
       <View style={layout.wrap}>
         {[...units].map(([uomId, name]) => (
           <Button
@@ -69,3 +71,5 @@ export function WhatStaysBanner({ context, productId, kept, onChangeUnit, onSett
     </Banner>
   );
 }
+
+const styles = StyleSheet.create({ words: { flexGrow: 1, flexShrink: 1, flexBasis: 200 } });

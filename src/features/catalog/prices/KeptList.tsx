@@ -41,50 +41,58 @@ export function KeptList({ session, merchantId, products, header }: KeptListProp
     router.push({ pathname: '/product/[id]/units', params: unitsRouteParams(productId, catalog, null, uomId) });
   }
 
+  const edge = { backgroundColor: colors.surface, borderColor: colors.surfaceBorder };
   return (
-    <LongList
-      bare
-      rows={left}
-      keyOf={({ productId }) => productId}
-      header={
-        <>
-          {header}
-          {left.length > 0 ? (
-            <View style={[styles.column, styles.heading]}>
-              <View style={styles.words}>
-                <Label role="heading">Some old prices stay</Label>
-                <Hint>{`Of ${formatCount(left.length)} ${left.length === 1 ? 'product' : 'products'}`}</Hint>
+    <View style={styles.page}>
+      <LongList
+        bare
+        rows={left}
+        keyOf={({ productId }) => productId}
+        header={
+          <>
+            {header}
+            {left.length > 0 ? (
+              <View style={styles.heading}>
+                <View style={styles.words}>
+                  <Label role="heading">Some old prices stay</Label>
+                  <Hint>{`Of ${formatCount(left.length)} ${left.length === 1 ? 'product' : 'products'}`}</Hint>
+                </View>
+                {atOutlets.length > 1 ? (
+                  <Button
+                    size="sm"
+                    title={`Use catalog price for ${formatCount(atOutlets.length)}`}
+                    loading={isBusy}
+                    onPress={() => run(() => session.followCatalog(atOutlets))}
+                  />
+                ) : null}
               </View>
-              {atOutlets.length > 1 ? (
-                <Button
-                  size="sm"
-                  title={`Use catalog price for ${formatCount(atOutlets.length)}`}
-                  loading={isBusy}
-                  onPress={() => run(() => session.followCatalog(atOutlets))}
-                />
-              ) : null}
-            </View>
-          ) : null}
-        </>
-      }
-      renderRow={(product) => (
-        <View style={[styles.column, styles.row, { backgroundColor: colors.surface }]}>
-          <Label>{product.name}</Label>
-          <WhatStays
-            kept={product.kept}
-            money={money}
-            onChangeUnit={(uomId) => changeUnit(product.productId, uomId)}
-            onUseCatalogPrice={() => session.followCatalog([product])}
-          />
-        </View>
-      )}
-    />
+            ) : null}
+            {left.length > 0 ? <View style={[styles.top, edge]} /> : null}
+          </>
+        }
+        footer={left.length > 0 ? <View style={[styles.end, edge]} /> : null}
+        renderRow={(product) => (
+          <View style={[styles.row, edge]}>
+            <Label>{product.name}</Label>
+            <WhatStays
+              kept={product.kept}
+              money={money}
+              onChangeUnit={(uomId) => changeUnit(product.productId, uomId)}
+              onUseCatalogPrice={() => session.followCatalog([product])}
+            />
+          </View>
+        )}
+      />
+    </View>
   );
 }
 
 const styles = StyleSheet.create({
-  column: { width: '100%', maxWidth: 880, alignSelf: 'center' },
+  page: { flex: 1, width: '100%', maxWidth: 880, alignSelf: 'center' },
   heading: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12, paddingVertical: 12 },
   words: { flexGrow: 1, flexShrink: 1, flexBasis: 160 },
-  row: { gap: 4, padding: 14 },
+  // One card around rows that are drawn as they come into view.
+  top: { height: 6, borderWidth: 1, borderBottomWidth: 0, borderTopLeftRadius: 12, borderTopRightRadius: 12 },
+  row: { gap: 4, paddingHorizontal: 14, paddingVertical: 10, borderLeftWidth: 1, borderRightWidth: 1 },
+  end: { height: 6, borderWidth: 1, borderTopWidth: 0, borderBottomLeftRadius: 12, borderBottomRightRadius: 12 },
 });

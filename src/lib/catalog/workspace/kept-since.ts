@@ -1,5 +1,12 @@
-import { type KeptPrice, type PricedUnit, whatStays } from '../what-stays';
-import { listingUnitOf, liveUnits, type ProductWorkspaceData, unitLabelOf, type WorkspaceUnit } from './data';
+import { type ChangedUnits, type KeptPrice, type PricedUnit, whatStays } from '../what-stays';
+import {
+  listingUnitOf,
+  liveUnits,
+  type ProductWorkspaceData,
+  unitLabelOf,
+  type WorkspaceTier,
+  type WorkspaceUnit,
+} from './data';
 import { catalogPriceOf, listingOf } from './price-sources';
 
 const costOf = ({ product }: ProductWorkspaceData, unit: WorkspaceUnit) =>
@@ -14,36 +21,44 @@ export function keptSince(
   before: ProductWorkspaceData,
   now: ProductWorkspaceData,
   { canViewCosts }: { canViewCosts: boolean },
-): KeptPrice[] {
-  const changed = { prices: new Set<string>(), costs: new Set<string>() };
-  const units = liveUnits(now.units).map((unit): PricedUnit => {
+): ChangedUnits & { kept: KeptPrice[] } {
+  const pairs = liveUnits(now.units).map((unit) => {
+    const old = liveUnits(before.units).find(({ uom_id }) => uom_id === unit.uom_id);
+    const own = ownPriceOf(now, unit.uom_id);
+    return {
+      unit,
+      own,
+      isOwnNew: own !== ownPriceOf(before, unit.uom_id),
+      isListNew: old !== undefined && catalogPriceOf(now, unit) !== catalogPriceOf(before, old),
+      isCostNew: old !== undefined && costOf(now, unit) !== costOf(before, old),
+    };
+  });
+  // An outlet's new price is held against what its till charges, the catalog's against the catalog.
+  const isOfOutlet = pairs.some(({ isOwnNew }) => isOwnNew);
+  const units = pairs.map(({ unit, own, isOwnNew }): PricedUnit => {
     const { uom_id: uomId } = unit;
-    const old = liveUnits(before.units).find((other) => other.uom_id === uomId);
-    const own = ownPriceOf(now, uomId);
-    const isOwnNew = own !== ownPriceOf(before, uomId);
-    const listCents = catalogPriceOf(now, unit);
-    const isListNew = old !== undefined && listCents !== catalogPriceOf(before, old);
-    if (isOwnNew || isListNew) changed.prices.add(uomId);
-    if (old && costOf(now, unit) !== costOf(before, old)) changed.costs.add(uomId);
+    const cents = (isOfOutlet ? own : null) ?? catalogPriceOf(now, unit);
     return {
       uomId,
       name: unitLabelOf(unit),
       factor: unit.conversion_factor || 1,
-      priceCents: unit.allow_selling === false ? null : isListNew && !isOwnNew ? listCents : (own ?? listCents),
+      priceCents: unit.allow_selling === false ? null : cents,
       costCents: canViewCosts ? costOf(now, unit) : null,
-      volumePrices: now.tiers?.filter(
-        (tier) =>
-          tier.uomId === uomId &&
-          before.tiers?.some(
-            ({ minQuantity, unitPriceCents, ...other }) =>
-              other.uomId === uomId && minQuantity === tier.minQuantity && unitPriceCents === tier.unitPriceCents,
-          ),
-      ),
+      volumePrices: now.tiers?.filter((tier) => tier.uomId === uomId && before.tiers?.some((old) => isSame(old, tier))),
       outletPrices: isOwnNew ? [] : outletPricesOf(now, uomId),
     };
   });
-  return whatStays(units, changed);
+  const idsOf = (isNew: (pair: (typeof pairs)[number]) => boolean) =>
+    new Set(pairs.filter(isNew).map(({ unit }) => unit.uom_id));
+  const changed = {
+    prices: idsOf(({ isOwnNew, isListNew }) => isOwnNew || isListNew),
+    costs: idsOf(({ isCostNew }) => isCostNew),
+  };
+  return { ...changed, kept: whatStays(units, changed) };
 }
+
+const isSame = (a: WorkspaceTier, b: WorkspaceTier) =>
+  a.uomId === b.uomId && a.minQuantity === b.minQuantity && a.unitPriceCents === b.unitPriceCents;
 
 const outletPricesOf = ({ listings }: ProductWorkspaceData, uomId: string) =>
   listings.flatMap((listing) => {

@@ -25,7 +25,7 @@ export function keptAfter(
   const known = rows.filter(({ product_id, key }) => {
     return touched.has(product_id) && !excluded.has(key) && (!sent.has(key) || isSaved(key));
   });
-  return [...groupBy(known, ({ product_id }) => product_id)].flatMap(([productId, units]) => {
+  const products = [...groupBy(known, ({ product_id }) => product_id)].flatMap(([productId, units]) => {
     const changed = (field: 'sell_price_cents' | 'buy_cost_cents') =>
       new Set(units.filter(({ key }) => sent.get(key)?.[field] !== undefined).map(({ uom_id }) => uom_id));
     const kept = whatStays(units.map(pricedUnit), {
@@ -34,6 +34,9 @@ export function keptAfter(
     });
     return kept.length > 0 ? [{ productId, name: units[0]?.name ?? '', kept }] : [];
   });
+  // A till that goes on with the old price at every sale comes before one that does so from 10 pieces on.
+  const isAtOutlet = ({ kept }: KeptOfProduct) => kept.some(({ storeId }) => storeId);
+  return [...products.filter(isAtOutlet), ...products.filter((product) => !isAtOutlet(product))];
 }
 
 const NONE: ReadonlySet<string> = new Set();

@@ -18,9 +18,23 @@ export async function watchKeptPrices(
   const before = await read();
   return async () => {
     const now = before && (await read());
-    return now ? keptSince(before, now, may) : [];
+    if (!now) return [];
+    const { kept, prices, costs } = keptSince(before, now, may);
+    const isGoingOn = lastSave.productId === productId && Date.now() - lastSave.at < ONE_TASK_MS;
+    const earlier = isGoingOn ? lastSave.units : [];
+    lastSave = { productId, at: Date.now(), units: new Set([...earlier, ...prices, ...costs]) };
+    return kept.filter(({ uomId }) => prices.has(uomId) || costs.has(uomId) || !lastSave.units.has(uomId));
   };
 }
+
+const ONE_TASK_MS = 10 * 60_000;
+
+/** Whoever changes the bottle and then its crate isn't told that the bottle stays. */
+let lastSave: { productId: string; at: number; units: ReadonlySet<string> } = {
+  productId: '',
+  at: 0,
+  units: new Set(),
+};
 
 const notKnown = (error: unknown) => {
   console.warn('[KeptPrices] What keeps its price is not known', error);

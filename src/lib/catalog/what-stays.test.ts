@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { keptText, type PricedUnit, whatStays } from './what-stays';
+
+const bottle = { uomId: 'bottle', name: 'Bottle', factor: 1, priceCents: 500, costCents: 400 };
+const pack = { uomId: 'pack', name: 'Pack', factor: 6, priceCents: 2800, costCents: 2400 };
+const crate = { uomId: 'crate', name: 'Crate', factor: 24, priceCents: 10_800, costCents: 9000 };
+const fromTen = { minQuantity: 10, maxQuantity: null, unitPriceCents: 450, channel: 'both' } as const;
+const osu = { storeId: 'osu', storeName: 'Osu', cents: 460 };
+const NONE: string[] = [];
+
+it.each<[string, PricedUnit[], { prices?: string[]; costs?: string[] }, string]>([
+  ['the packs', [bottle, pack, crate], { prices: ['bottle'] }, 'Pack stays at 28.00, Crate at 108.00.'],
+  ['none that was changed too', [bottle, pack, crate], { prices: ['bottle', 'crate'] }, 'Pack stays at 28.00.'],
+  ['no pack that costs what is in it', [bottle, { ...pack, priceCents: 3000 }], { prices: ['bottle'] }, ''],
+  [
+    'no pack that goes for the price of its bottles',
+    [bottle, { ...pack, priceCents: null }],
+    { prices: ['bottle'] },
+    '',
+  ],
+  [
+    'quantities and outlets',
+    [{ ...bottle, volumePrices: [fromTen, { ...fromTen, channel: 'b2c' }], outletPrices: [osu] }],
+    { prices: ['bottle'] },
+    'Bottle from 10 stays at 4.50, Bottle in Osu at 4.60.',
+  ],
+  ['another cost', [bottle, pack, crate], { costs: ['bottle'] }, 'The cost of Crate stays at 90.00.'],
+  ['nothing where nothing is new', [{ ...bottle, outletPrices: [osu] }, crate], {}, ''],
+])('a new price leaves %s', (_, units, { prices = NONE, costs = NONE }, text) => {
+  const kept = whatStays(units, { prices: new Set(prices), costs: new Set(costs) });
+  expect(keptText(kept, (cents) => (cents / 100).toFixed(2))).toBe(text);
+});
