@@ -5,6 +5,7 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { type KeptPrice, keptText } from '@/lib/catalog/what-stays';
+import { moneyWithSign } from '@/lib/money';
 import { messageOr } from '@/lib/values/error-message';
 import { giveUpOutletPrices } from '@/services/catalog/workspace/kept-prices';
 import { Body, layout } from './parts';
@@ -59,7 +60,7 @@ interface WhatStaysBannerProps extends Pick<WhatStaysProps, 'kept' | 'onChangeUn
 
 /** Stands below the head of a product's page until it is closed. */
 export function WhatStaysBanner({ context, productId, kept, onChangeUnit, onSettled }: WhatStaysBannerProps) {
-  const { money } = useOutletMoney();
+  const { sign } = useOutletMoney();
   const giveUp = () =>
     giveUpOutletPrices(context, productId, kept).then(
       () => onSettled(kept.filter(({ storeId }) => !storeId)),
@@ -67,7 +68,12 @@ export function WhatStaysBanner({ context, productId, kept, onChangeUnit, onSett
     );
   return (
     <Banner tone="warning" onDismiss={() => onSettled([])}>
-      <WhatStays kept={kept} money={money} onChangeUnit={onChangeUnit} onUseCatalogPrice={giveUp} />
+      <WhatStays
+        kept={kept}
+        money={(cents) => moneyWithSign(sign, cents / 100)}
+        onChangeUnit={onChangeUnit}
+        onUseCatalogPrice={giveUp}
+      />
     </Banner>
   );
 }

@@ -60,6 +60,7 @@ export function KeptList({ session, merchantId, products, header }: KeptListProp
                 {atOutlets.length > 1 ? (
                   <Button
                     size="sm"
+                    variant="outline"
                     title={`Use catalog price for ${formatCount(atOutlets.length)}`}
                     loading={isBusy}
                     onPress={() => run(() => session.followCatalog(atOutlets))}

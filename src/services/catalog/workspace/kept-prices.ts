@@ -21,9 +21,9 @@ export async function watchKeptPrices(
     if (!now) return [];
     const { kept, prices, costs } = keptSince(before, now, may);
     const isGoingOn = lastSave.productId === productId && Date.now() - lastSave.at < ONE_TASK_MS;
-    const earlier = isGoingOn ? lastSave.units : [];
+    const earlier = new Set(isGoingOn ? lastSave.units : []);
     lastSave = { productId, at: Date.now(), units: new Set([...earlier, ...prices, ...costs]) };
-    return kept.filter(({ uomId }) => prices.has(uomId) || costs.has(uomId) || !lastSave.units.has(uomId));
+    return kept.filter(({ uomId }) => prices.has(uomId) || !earlier.has(uomId));
   };
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, waitForElementToBeRemoved } from '@testing-library/react';
-import { it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { renderOnDevice } from '@/components/testing';
 import { saveProductUomStack } from '@/services/catalog/units/unit-stacks';
@@ -8,10 +8,11 @@ import { withOpenTill } from '@/services/sales/testing';
 import { TINY } from '../../../../../server/testing';
 import { ProductDetailScreen } from '../ProductDetailScreen';
 
+const push = vi.hoisted(() => vi.fn());
 vi.mock('expo-router', () => ({
   ...{ useSitemap: () => null, useSegments: () => [], usePathname: () => '/', useLocalSearchParams: () => ({}) },
   ...{ useNavigation: () => ({ addListener: () => () => {}, isFocused: () => true }), useIsFocused: () => true },
-  ...{ useRouter: () => ({}), router: { push() {}, setParams() {} } },
+  ...{ useRouter: () => ({}), router: { push, setParams() {} } },
 }));
 
 withOpenTill();
@@ -27,8 +28,9 @@ it('names the pack that a new price of the piece leaves at its old one', async (
       <ProductDetailScreen productId={products[0].id} context={{ kind: 'store', storeId, merchantId }} />
     </ActionSheetProvider>,
   );
-  const press = async (name: string) =>
-    fireEvent.click((await screen.findAllByRole('button', { name })).at(-1) as Element);
+  const press = async (name: string) => {
+    for (const button of (await screen.findAllByRole('button', { name })).slice(-1)) fireEvent.click(button);
+  };
   await press('Change price');
   fireEvent.change(await screen.findByLabelText('Selling Price'), { target: { value: '50' } });
   await press('Save');
@@ -37,4 +39,6 @@ it('names the pack that a new price of the piece leaves at its old one', async (
   await waitForElementToBeRemoved(() => screen.queryByLabelText('Selling Price'));
   // The list of units has name and price too, but in places of their own.
   await screen.findByText(/Box .*520\.00/);
+  await press('Change Box');
+  expect(push).toHaveBeenCalledWith({ pathname: '/product/[id]/units', params: { id: products[0].id, unit: boxId } });
 });
