@@ -1,5 +1,5 @@
 import { groupBy } from '../../../src/lib/values/group-by';
-import { atMerchant, findOwnRow, outletsAllowing, ownRow } from '../../auth/access';
+import { atMerchant, findOwnRow, outletsOpenTo, ownRow } from '../../auth/access';
 import { currencyOfCatalog } from '../../books/catalog/catalogs';
 import { setOutletUnit } from '../../books/catalog/products';
 import {
@@ -97,25 +97,35 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
         uom_id: row.uom_id,
         ...savePrice(write, findOwnRow(store, outlet, 'products', row.product_id), row),
       }));
-      for (const { id, ...change } of costs) letCostsFollow(write, store, id, change);
+      const unitCosts = new Map<unknown, { unit_costs: object[] }>();
+      for (const { id, ...change } of costs) {
+        letCostsFollow(write, store, id, change);
+        const product = findOwnRow(store, outlet, 'products', id);
+        const now = product ? unitCostsOf(store, product) : [];
+        unitCosts.set(id, { unit_costs: now.map(({ id: uom_id, cents }) => ({ uom_id, cents })) });
+      }
       const priced = new Set(results.filter(({ status }) => status === 'saved').map(({ product_id }) => product_id));
       for (const { id, product_id } of openCorrections(outlet.merchant_id)) {
         if (priced.has(product_id)) write.put('price_corrections', { id, deleted_at: store.now().toISOString() });
       }
-      return { results };
+      return { results: results.map((result) => ({ ...result, ...unitCosts.get(result.product_id) })) };
     });
   });
 
   routes.post('/merchants/:merchantId/catalog/follow-prices', (call) => {
     const { outlet: home, user } = atMerchant(services, call, 'products:update');
-    const allowed = outletsAllowing(store, user.id, home.merchant_id, 'products:update');
+    const allowed = outletsOpenTo(services, call, home.merchant_id, 'products:update');
     const units = inputList(call.body, 'units').map((sent) => ({
       store_id: requiredText(sent, 'store_id'),
       product_id: String(ownRow(store, home, 'products', sent.product_id, 'product').id),
       uom_id: requiredText(sent, 'uom_id'),
     }));
-    if (units.some(({ store_id }) => !allowed.some(({ id }) => id === store_id)))
-      throw forbidden('Your role does not allow this.', { permission: 'products:update' });
+    const closed = units.find(({ store_id }) => !allowed.some(({ id }) => id === store_id));
+    if (closed) {
+      const outlet = store.get('stores', closed.store_id);
+      const name = outlet?.merchant_id === home.merchant_id ? outlet.name : 'That outlet';
+      throw forbidden(`${name} keeps its price: you may not change prices there.`, { permission: 'products:update' });
+    }
     store.change({ userId: user.id }, (write) => {
       for (const unit of units) setOutletUnit(write, store, unit, { sell_price_cents: null });
     });

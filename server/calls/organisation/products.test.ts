@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { unitsOf } from '../../books/catalog/products';
+import { outletUnitOf, unitsOf } from '../../books/catalog/products';
 import type { StoreRow } from '../../data/rows';
 import { signIn, type TestClient } from '../../test-client';
 import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../../testing';
@@ -68,6 +68,21 @@ describe('prices', () => {
     const results = await save([{ ...good, product_id: 'other' }, { ...good, sell_price_cents: -1 }, good]);
     expect(results.map((result: { status: string }) => result.status)).toEqual(['error', 'error', 'saved']);
     expect(server.store.get('products', sugar.id)?.price_cents).toBe(2000);
+  });
+
+  it('of an outlet’s own are given up by who may change them there, as often as it is asked', async () => {
+    const key = { store_id: kiosk.id, product_id: cocoa.id, uom_id: pieceId };
+    server.store.change({}, (write) => {
+      write.put('store_product_sell_options', { ...key, sell_price_cents: 4600, is_active: true, pos_enabled: false });
+      write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' });
+    });
+    const follow = (by: TestClient) => by.post(`${at}/catalog/follow-prices`, { units: [key] });
+    const kept = () => outletUnitOf(server.store, kiosk.id, cocoa.id, pieceId);
+    await expect(follow(await signIn(server, TINY.cashier, { storeId }))).rejects.toThrow(kiosk.name);
+    expect(kept()?.sell_price_cents).toBe(4600);
+    await follow(owner);
+    await follow(owner);
+    expect(kept()).toMatchObject({ sell_price_cents: null, pos_enabled: false });
   });
 
   it('of buying one unit are those of the others, whichever page they are typed on', async () => {

@@ -201,6 +201,8 @@ const units: Entity = {
     const factor = operation.payload.conversion_factor;
     if (factor != null && !(isFigure(factor) && factor > 0))
       throw new Refused('INVALID_AMOUNT', 'A pack must hold more than nothing.', { retryable: false });
+    // The till's conclusion. The server has drawn its own from the typed cost, by what others have changed meanwhile.
+    if (operation.payload.cost_followed) return undefined;
     const { store, write } = books;
     const product = operation.payload.costs_follow && store.get('products', String(operation.payload.product_id));
     const before = product ? unitCostsOf(store, product) : [];

@@ -39,7 +39,6 @@ import {
   moneyCell,
   type PriceChange,
   type PriceRow,
-  withFollowingCosts,
 } from '@/lib/pricing/session/saving';
 import { formatCount } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
@@ -415,9 +414,8 @@ export class PriceSession {
     const pins = priced.flatMap((change) =>
       change.sell_price_cents == null ? [] : [[rowKey(change), change.sell_price_cents] as const],
     );
-    const settled = applySaveResults(rows, changes, results, { isPublicPrice: this.editor.kind === 'catalog' });
     return {
-      rows: withFollowingCosts(rows, settled, done),
+      rows: applySaveResults(rows, changes, results, { isPublicPrice: this.editor.kind === 'catalog' }),
       priceTexts: keeping(priceTexts, (key) => !pricedKeys.has(key)),
       costTexts: keeping(costTexts, (key) => !costKeys.has(key)),
       ...(mode === 'single'

@@ -14,6 +14,8 @@ export interface PriceSaveResult extends UnitKey {
   /** What the server has now. */
   current_cents?: number | null;
   snapshot_token?: string;
+  /** After a new cost, what each of the product's units is bought for: others may have followed. */
+  unit_costs?: readonly { uom_id: string; cents: number | null }[];
 }
 
 export interface StatusCounts {

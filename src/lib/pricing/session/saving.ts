@@ -1,5 +1,3 @@
-import { followingCosts } from '@/lib/catalog/following-costs';
-import { groupBy } from '@/lib/values/group-by';
 import { latestResults, type PriceSaveResult, type UnitKey } from './batches';
 import { classifyMoneyCell, MAX_PRICE_CENTS, type MoneyCellState, parseMoneyToCents } from './money-cells';
 import { type PriceReviewRow, toSaveChanges } from './review';
@@ -66,37 +64,6 @@ export function catalogChanges(review: readonly PriceReviewRow[], costs: readonl
   return [...changes.values()];
 }
 
-const costOf = ({ uom_id: id, conversion_factor: factor, own_cost_cents: own, cost_cents: cents }: PriceRow) => ({
-  id,
-  factor,
-  // The base unit's may stand in the product alone.
-  cents: own ?? (factor === 1 ? cents : null),
-});
-
-/** The server lets the costs of a product's other units follow those that were saved. */
-export function withFollowingCosts<Row extends PriceRow>(
-  before: readonly Row[],
-  saved: readonly Row[],
-  changes: readonly PriceChange[],
-): readonly Row[] {
-  const costed = groupBy(
-    changes.filter(({ buy_cost_cents }) => buy_cost_cents !== undefined),
-    ({ product_id }) => product_id,
-  );
-  if (costed.size === 0) return saved;
-  const [old, now] = [before, saved].map((rows) => groupBy(rows, ({ product_id }) => product_id));
-  const follows = new Map<string, number>();
-  for (const [product_id, typed] of costed) {
-    const [was, is] = [old, now].map((rows) => (rows?.get(product_id) ?? []).map(costOf));
-    const ofProduct = followingCosts(was ?? [], is ?? [], new Set(typed.map(({ uom_id }) => uom_id)));
-    for (const [uom_id, cents] of ofProduct) follows.set(rowKey({ product_id, uom_id }), cents);
-  }
-  return saved.map((row) => {
-    const cents = follows.get(row.key);
-    return cents === undefined ? row : { ...row, cost_cents: cents, own_cost_cents: cents };
-  });
-}
-
 /** The rows after a save: those that were read again as they came, the others by what became of their change. */
 export function applySaveResults<Row extends PriceRow>(
   rows: readonly Row[],
@@ -107,18 +74,27 @@ export function applySaveResults<Row extends PriceRow>(
   const fresh = new Map(reloaded.map((row) => [row.key, row]));
   const sent = new Map(changes.map((change) => [rowKey(change), change]));
   const answers = latestResults(results);
+  const costs = new Map(
+    results.flatMap(({ product_id, unit_costs = [] }) =>
+      unit_costs.map(({ uom_id, cents }) => [rowKey({ product_id, uom_id }), cents]),
+    ),
+  );
+  const costed = (row: Row): Row => {
+    const cents = costs.get(row.key) ?? null;
+    return cents === null ? row : { ...row, cost_cents: cents, own_cost_cents: cents };
+  };
   return rows.map((row) => {
     const [replacement, change, answer] = [fresh.get(row.key), sent.get(row.key), answers.get(row.key)];
     // It may have been saved by a call whose answer got lost. From the new price a rise would be worked out once more.
     if (answer?.status === 'error') return row;
     if (replacement) return replacement;
-    if (!answer || !change) return row;
+    if (!answer || !change) return costed(row);
     const { current_cents = row.current_cents, snapshot_token } = answer;
     const priced = (cents: number | null) => ({ current_cents: cents, ...(isPublicPrice && { public_cents: cents }) });
     if (answer.status === 'conflict') {
       return { ...row, ...priced(current_cents), snapshot_token: snapshot_token ?? row.snapshot_token };
     }
     const { sell_price_cents: price = current_cents, buy_cost_cents: cost } = change;
-    return { ...row, ...priced(price), ...(cost !== undefined && { cost_cents: cost, own_cost_cents: cost }) };
+    return costed({ ...row, ...priced(price), ...(cost !== undefined && { cost_cents: cost, own_cost_cents: cost }) });
   });
 }

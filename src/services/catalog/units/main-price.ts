@@ -18,8 +18,8 @@ export async function setUnitMainPriceLocal(
 }
 
 /**
- * Packs whose cost agreed with the old one follow it. They aren't queued: what travels is the cost that was typed, from
- * which the server concludes the same by the costs that it knows.
+ * Packs whose cost agreed with the old one follow it. The server concludes that itself from `costs_follow`, by the costs
+ * that it knows, and passes over what is marked `cost_followed`: an older one, which knows neither, takes it as it is.
  */
 export async function setUnitMainCostLocal(
   db: LocalDb,
@@ -41,15 +41,15 @@ export async function setUnitMainCostLocal(
       : [];
   });
   for (const pack of packs) await writeStackRow(db, pack);
-  const [item] = ofBase;
-  if (item) return [{ ...item, payload: { ...item.payload, costs_follow: true } }];
-  // Without a row of the base unit's own there is nothing to say it with.
-  return packs.map((payload) => ({
-    entityType: 'product_uom_stacks',
-    entityId: payload.id,
-    operation: 'update',
-    payload,
-  }));
+  // Without a change of the base unit's own row the server has nothing to conclude from.
+  const mark = ofBase.length > 0 ? { cost_followed: true } : {};
+  return [
+    ...ofBase.map((item) => ({ ...item, payload: { ...item.payload, costs_follow: true } })),
+    ...packs.map((pack): OutboxItem => {
+      const payload = { ...pack, ...mark };
+      return { entityType: 'product_uom_stacks', entityId: pack.id, operation: 'update', payload };
+    }),
+  ];
 }
 
 /** By unit, the base unit first: it is one of the product's units also without a row of its own. */
