@@ -34,6 +34,8 @@ export interface KeptPrice {
   cents: number;
   /** The outlet whose own price it is. */
   storeId?: string;
+  /** Where the price of the unit itself is new. */
+  newCents?: number | null;
 }
 
 export interface ChangedUnits {
@@ -41,10 +43,20 @@ export interface ChangedUnits {
   costs: ReadonlySet<string>;
 }
 
+/**
+ * An outlet that charges the old price at every sale matters most, then a quantity that now costs more for each than one
+ * alone, then packs, then the quantities that are furthest from the new price.
+ */
+export function weightOf({ storeId, cents, newCents }: KeptPrice): number {
+  if (storeId) return 3;
+  if (!newCents) return 1;
+  return cents > newCents ? 2 : 1 - cents / newCents;
+}
+
 /** What of one product keeps an old price or cost, where those of the named units have just been changed. */
 export function whatStays(units: readonly PricedUnit[], { prices, costs }: ChangedUnits): KeptPrice[] {
   const repriced = units.filter(({ uomId }) => prices.has(uomId));
-  return [
+  const kept: KeptPrice[] = [
     ...othersThan(units, prices, ({ priceCents }) => priceCents),
     ...repriced.flatMap(stayingWith),
     ...othersThan(units, costs, ({ costCents }) => costCents).map((kept) => ({
@@ -52,6 +64,7 @@ export function whatStays(units: readonly PricedUnit[], { prices, costs }: Chang
       label: `the cost of ${kept.label}`,
     })),
   ];
+  return kept.sort((a, b) => weightOf(b) - weightOf(a));
 }
 
 /** A pack that costs what its pieces do now has no old price. */
@@ -72,7 +85,7 @@ function othersThan(
 
 /** The unit's own prices beside the one that was changed. */
 function stayingWith({ uomId, name, priceCents, volumePrices = [], outletPrices = [] }: PricedUnit): KeptPrice[] {
-  const unit = { uomId, unitName: name };
+  const unit = { uomId, unitName: name, newCents: priceCents };
   const atTills = volumePrices.filter(isTillTier).map((tier) => ({
     ...unit,
     label: `${name} ${quantityRange(tier)}`,

@@ -1,4 +1,4 @@
-import { type KeptPrice, type PricedUnit, whatStays } from '@/lib/catalog/what-stays';
+import { type KeptPrice, type PricedUnit, weightOf, whatStays } from '@/lib/catalog/what-stays';
 import { groupBy } from '@/lib/values/group-by';
 import { latestResults, type PriceSaveResult } from './batches';
 import type { PriceReviewRow } from './review';
@@ -34,10 +34,10 @@ export function keptAfter(
     });
     return kept.length > 0 ? [{ productId, name: units[0]?.name ?? '', kept }] : [];
   });
-  // A till that goes on with the old price at every sale comes before one that does so from 10 pieces on.
-  const isAtOutlet = ({ kept }: KeptOfProduct) => kept.some(({ storeId }) => storeId);
-  return [...products.filter(isAtOutlet), ...products.filter((product) => !isAtOutlet(product))];
+  return products.sort((a, b) => weightOfProduct(b) - weightOfProduct(a));
 }
+
+const weightOfProduct = ({ kept }: KeptOfProduct) => Math.max(...kept.map(weightOf));
 
 const NONE: ReadonlySet<string> = new Set();
 
