@@ -27,7 +27,7 @@ export function WhatStays({ kept, money, onChangeUnit, onUseCatalogPrice }: What
       <Body variant="sm" style={styles.words}>
         {keptText(kept, money)}
       </Body>
-      <View style={layout.wrap}>
+      <View style={[layout.wrap, styles.buttons]}>
         {[...units].map(([uomId, name]) => (
           <Button
             key={uomId}
@@ -78,4 +78,7 @@ export function WhatStaysBanner({ context, productId, kept, onChangeUnit, onSett
   );
 }
 
-const styles = StyleSheet.create({ words: { flexGrow: 1, flexShrink: 1, flexBasis: 200 } });
+const styles = StyleSheet.create({
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 200 },
+  buttons: { flexShrink: 1 },
+});

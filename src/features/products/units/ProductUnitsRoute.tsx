@@ -81,7 +81,7 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
     const isQueued = status === 'queued_offline';
     if (!isQueued && stays.length === 0) return showInfo('Saved', UNITS_SAVED, goBack);
     setKept(stays);
-    open({ way });
+    open(opening);
     showAlert('Saved', isQueued ? TIER_SAVE_QUEUED_OFFLINE_MSG : UNITS_SAVED);
   }
 
@@ -99,7 +99,10 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
                 open({ way: 'editor', unitId: id });
               })
             }
-            onSettled={setKept}
+            onSettled={(left) => {
+              setKept(left);
+              units.retry();
+            }}
           />
         </View>
       ) : null}
@@ -125,6 +128,7 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
             },
             onNewPrices: () => askForAllOutlets(context?.kind === 'store' ? context.storeId : undefined),
             onCancel: goBack,
+            doneLabel: kept.length > 0 ? 'Done' : undefined,
             children: (
               <View style={layout.row}>
                 <View style={layout.fill}>

@@ -23,13 +23,15 @@ export interface UnitsFormProps {
   onNewPrices?(): Promise<boolean>;
   onSaved?(result: TierSaveResult): void;
   onCancel?(): void;
+  /** While nothing is unsaved. */
+  doneLabel?: string;
   /** Stands above the units. */
   children?: ReactNode;
 }
 
 /** What the editor and the guided setup share: the typed form, whether it is saved, and its save. */
 export function useUnitsForm<Form>(
-  { handle, onSave, onNewPrices, onSaved, onCancel }: UnitsFormProps,
+  { handle, onSave, onNewPrices, onSaved, onCancel, doneLabel }: UnitsFormProps,
   initial: () => Form,
   rules: { findProblem?(form: Form): FormProblem | null; toDraft(form: Form): UnitsDraft },
 ) {
@@ -66,6 +68,6 @@ export function useUnitsForm<Form>(
     setForm,
     openedForm,
     hasSaved: savedForm !== null,
-    footer: { isSaving, isChanged, onSave: () => void save(), onCancel },
+    footer: { isSaving, isChanged, onSave: () => void save(), onCancel, doneLabel },
   };
 }

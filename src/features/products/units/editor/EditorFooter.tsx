@@ -12,9 +12,12 @@ interface EditorFooterProps {
   saveLabel?: string;
   onSave(): void;
   onCancel?(): void;
+  /** Leads away in place of "Cancel" while nothing is unsaved. */
+  doneLabel?: string;
 }
 
-export function EditorFooter({ isSaving, isChanged, saveLabel = 'Save units', onSave, onCancel }: EditorFooterProps) {
+export function EditorFooter(props: EditorFooterProps) {
+  const { isSaving, isChanged, saveLabel = 'Save units', onSave, onCancel, doneLabel = 'Cancel' } = props;
   const colors = useThemeColor();
   const isNarrow = useWindowDimensions().width <= UOM_NARROW_MAX;
   const settled = isChanged ? 'Unsaved changes' : 'All changes saved';
@@ -28,7 +31,13 @@ export function EditorFooter({ isSaving, isChanged, saveLabel = 'Save units', on
         </View>
         <View style={layout.row}>
           {onCancel ? (
-            <Button variant="secondary" title="Cancel" disabled={isSaving} onPress={onCancel} style={share} />
+            <Button
+              variant="secondary"
+              title={isChanged ? 'Cancel' : doneLabel}
+              disabled={isSaving}
+              onPress={onCancel}
+              style={share}
+            />
           ) : null}
           <Button title={saveLabel} loading={isSaving} onPress={onSave} style={share} />
         </View>

@@ -63,7 +63,10 @@ function UomConfig({ productId }: { productId?: string }) {
             onChangeUnit={(unit) =>
               router.push({ pathname: '/product/[id]/units', params: unitsRouteParams(productId, null, null, unit) })
             }
-            onSettled={config.setKept}
+            onSettled={(left) => {
+              config.setKept(left);
+              product.retry();
+            }}
           />
         ) : null}
         {productId ? (
