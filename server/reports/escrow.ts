@@ -48,14 +48,13 @@ export const fundsStatus: ReportBuilder = async (scope) => {
 
 /**
  * What an order brought before it was edited to less is its customer's credit. It stands in their balance alone, so here it
- * pays for their oldest open sales.
+ * pays for their open sales, as money would.
  */
 function creditByCustomer(store: Store): (sale: SaleFact) => number {
   const known = new Map<string, ReadonlyMap<string, number>>();
   const placed = (customerId: string) => {
     let left = unplacedStoreCredit(store, customerId);
     const debts = left > 0 ? openDebtsOf(store, customerId) : [];
-    debts.sort((a, b) => String(a.sale.placed_at).localeCompare(String(b.sale.placed_at)));
     return new Map(
       debts.map(({ sale, cents }) => {
         const paid = Math.min(left, cents);

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { orderSettlementIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { areGoodsToCome } from '../../../src/lib/orders/fulfillment-stages';
 import { isMoneyRow } from '../../../src/lib/receivables/credit-balance';
 import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
@@ -10,7 +11,11 @@ import {
   paidDebtNote,
 } from '../../../src/lib/receivables/payment-notes';
 import { openChequeCents } from '../../../src/lib/receivables/sale-debt';
-import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../src/lib/sales/allocation/oldest-first';
+import {
+  type AllocationLine,
+  buildOldestFirstAllocationLines,
+  compareSalesOldestFirst,
+} from '../../../src/lib/sales/allocation/oldest-first';
 import { sumCents } from '../../../src/lib/sales/cents';
 import { paidSaleIdOf } from '../../../src/lib/sales/checkout/ledger-rows';
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
@@ -78,11 +83,18 @@ const salesOnAccount = (store: Store, customerId: unknown): Row[] =>
     .having('sales', 'customer_id', String(customerId))
     .filter((sale) => !sale.deleted_at && !CLOSED.includes(String(sale.lifecycle_status)) && isOnAccount(store, sale));
 
-/** The customer's sales that still owe. */
+const datesOf = ({ id, placed_at, created_at, fulfillment_status }: Row) => ({
+  id: String(id),
+  placed_at: String(placed_at ?? created_at),
+  fulfillment_status,
+});
+
+/** The customer's sales that still owe, in the order in which money pays them. */
 export const openDebtsOf = (store: Store, customerId: unknown): { sale: Row; cents: number }[] =>
   salesOnAccount(store, customerId)
     .map((sale) => ({ sale, cents: openOn(store, sale) }))
-    .filter(({ cents }) => cents > 0);
+    .filter(({ cents }) => cents > 0)
+    .sort((a, b) => compareSalesOldestFirst(datesOf(a.sale), datesOf(b.sale)));
 
 /** Store credit that isn't on a sale yet: the balance has set it against the debts, so they ask for more than is due. */
 export function unplacedStoreCredit(store: Store, customerId: unknown, exceptId?: unknown): number {
@@ -183,8 +195,7 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
   );
   const open = openDebtsOf(store, customerId)
     .map(({ sale }) => sale)
-    .filter((sale) => sale.fulfillment_status !== 'not_required')
-    .sort((a, b) => String(a.created_at).localeCompare(String(b.created_at)));
+    .filter((sale) => sale.fulfillment_status !== 'not_required');
   return open.filter((sale) => {
     const before = over;
     for (const payment of payments) {
@@ -214,8 +225,8 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
 }
 
 /**
- * Money that came in here pays the customer's debts as a till would have it: from the oldest on, and none that waits for a
- * cheque. What it pays already stays.
+ * Money that came in here pays the customer's debts as a till would have it, and none that waits for a cheque. What it pays
+ * already stays.
  */
 export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
   const [cents] = freeOf(store, payment);
@@ -227,6 +238,7 @@ export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
     saleId: String(sale.id),
     createdAt: String(sale.placed_at ?? sale.created_at),
     kind: 'order' as const,
+    isToCome: areGoodsToCome(sale.fulfillment_status),
     remainingCents:
       owed - openChequeCents(store.having('credit_transactions', 'transaction_id', sale.id).filter(isThere)),
   }));
@@ -234,6 +246,7 @@ export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
     saleId: EARLIER_BALANCE_LINE_ID,
     createdAt: earlierSince(store, payment),
     kind: 'earlier_balance' as const,
+    isToCome: false,
     remainingCents: earlier,
   };
   return buildOldestFirstAllocationLines([balance, ...sales].sort(compareDebtLines), cents);

@@ -1,5 +1,5 @@
 import { cancelRestIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
-import { orderStatusForStage, parseStage } from '../../../src/lib/orders/fulfillment-stages';
+import { areGoodsToCome, orderStatusForStage, parseStage } from '../../../src/lib/orders/fulfillment-stages';
 import { STANDINGS, type Standing, standingByReturns } from '../../../src/lib/sales/standings';
 import { wayBackOf } from '../../../src/lib/sales/tenders';
 import { legCents, readUndoLegs, UNDO_CREDIT_KEY } from '../../../src/lib/sales/undo/legs';
@@ -270,8 +270,7 @@ export function voidInPlaceOfCancel(write: Writer, store: Store, sale: Row, paid
 /** Then a hand-over that hadn't heard of it stands. */
 export function wasCalledOffOnItsWay(sale: Row | undefined): sale is Row {
   const { fulfillment_status: seen } = beforeClose(sale);
-  const isOpenOrder = typeof seen === 'string' && seen !== 'not_required' && parseStage(seen) !== 'delivered';
-  return isClosed(sale) && isOpenOrder;
+  return isClosed(sale) && areGoodsToCome(seen);
 }
 
 /**

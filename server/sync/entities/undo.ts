@@ -1,5 +1,5 @@
 import { returnDebtReductionIdForReturn } from '../../../src/lib/ids/stable-ids';
-import { parseStage } from '../../../src/lib/orders/fulfillment-stages';
+import { areGoodsToCome, parseStage } from '../../../src/lib/orders/fulfillment-stages';
 import { gateRoleOf } from '../../auth/roles';
 import { isMoreThan } from '../../books/catalog/products';
 import { moveSaleStock, returnedSaleOf } from '../../books/money/sales';
@@ -191,8 +191,7 @@ const isHandedOverAndPaid = (sale: Row): boolean =>
 /** The till that voids or cancels an order tells how far it took it to be. */
 export function isHandedOverSince({ fulfillment_status: stage }: Row, { before_void }: Input): boolean {
   const { fulfillment_status: seen } = asInput(before_void);
-  const isOrder = typeof seen === 'string' && seen !== 'not_required';
-  return isOrder && parseStage(seen) !== 'delivered' && parseStage(String(stage)) === 'delivered';
+  return areGoodsToCome(seen) && parseStage(String(stage)) === 'delivered';
 }
 
 export const UNDO: Record<string, Entity> = { order_cancellations: orderCancellations };

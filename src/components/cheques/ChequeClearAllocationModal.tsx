@@ -20,13 +20,13 @@ const CONFIRM = 'Confirm clearance';
 
 /** Shows what the cheque's money will pay, and clears it only while that still holds. */
 export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDialogProps) {
-  const { id, storeId, customerId, amountCents } = cheque;
+  const { id, storeId, customerId, amountCents, transactionId } = cheque;
   const { money } = useOutletMoney();
   const [attemptId] = useState(chequePresentationAttempt(cheque.chequeDetails));
   const [hasChanged, setHasChanged] = useState(false);
   const { attempt, isBusy, error } = useAttempt();
   const payer = usePaymentAccount(customerId, isBusy, 'Could not load this customer.', true);
-  const plan = payer.account && planClearance(payer.account, amountCents);
+  const plan = payer.account && planClearance(payer.account, amountCents, transactionId);
 
   async function clear(shown: PaymentPlan) {
     const question = paymentPlanQuestion(shown, money);

@@ -11,7 +11,7 @@ import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { AWAITING_CHEQUE_LINE_LABEL, type CustomerDebtLine } from '@/lib/receivables/debt-lines';
+import { AWAITING_CHEQUE_LINE_LABEL, type CustomerDebtLine, TO_COME_LINE_LABEL } from '@/lib/receivables/debt-lines';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
 import { type PaymentAccount, readPaymentAccount } from '@/services/receivables/debtors';
@@ -89,11 +89,16 @@ function DebtLine({ line }: { line: CustomerDebtLine }) {
   const colors = useThemeColor();
   const { money } = useOutletMoney();
   const part = line.remainingCents < line.totalCents && `of ${money(line.totalCents)}`;
+  const standing = line.isToCome && TO_COME_LINE_LABEL;
   return (
     <View style={[styles.line, { borderTopColor: colors.surfaceBorder }]}>
       <FigureRow label={debtLineTitle(line)} figure={money(line.remainingCents)} />
       <View style={styles.under}>
-        <Note>{line.kind === 'awaiting_cheque' ? AWAITING_CHEQUE_LINE_LABEL : part}</Note>
+        <Note>
+          {line.kind === 'awaiting_cheque'
+            ? AWAITING_CHEQUE_LINE_LABEL
+            : [part, standing].filter(Boolean).join(' · ') || null}
+        </Note>
       </View>
     </View>
   );

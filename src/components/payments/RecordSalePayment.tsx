@@ -197,6 +197,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
         account={account}
         reread={async () => (await reread()).account ?? account}
         offer={{ moneyCents: amountCents, isCheque, useCredit: false }}
+        saleId={saleId}
         balanceNote={note}
         onConfirm={settle}
         onCancel={() => setStep('collect')}

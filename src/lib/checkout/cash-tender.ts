@@ -17,8 +17,8 @@ export interface CashSale {
   balanceCents: number;
   /** Oldest first. */
   olderDebts: readonly OlderDebt[];
-  /** What cheques that haven't cleared yet are to pay of the balance. */
-  awaitingChequeCents?: number;
+  /** What of the balance isn't paid today: a cheque that hasn't cleared yet is to pay it, or its goods are still to come. */
+  laterCents?: number;
   formatMoney: (cents: number) => string;
 }
 
@@ -52,9 +52,8 @@ export interface CashChangePreview extends CashTenderResult {
 const creditOn = (sale: CashSale) =>
   storeCreditCheckoutLines({ saleTotalCents: sale.chargeCents, balanceCents: sale.balanceCents, named: sale.isNamed });
 
-/** Nobody is asked for what a cheque is about to pay. */
 const payableDebtOf = (sale: CashSale): number =>
-  wholeCents(customerOwesCents(sale.balanceCents, sale.isNamed) - wholeCents(sale.awaitingChequeCents));
+  wholeCents(customerOwesCents(sale.balanceCents, sale.isNamed) - wholeCents(sale.laterCents));
 
 /** What the cash handed over does: listed debts first, then this sale, then any other debt, and only then change. */
 export function previewCash(sale: CashSale, receivedCents: number, keepChange = false): CashChangePreview {

@@ -37,7 +37,7 @@ describe('cash on a sale of 42.50', () => {
     ],
     [
       'too much is no money for what a cheque is about to pay',
-      { balanceCents: 2000, awaitingChequeCents: 1500 },
+      { balanceCents: 2000, laterCents: 1500 },
       5000,
       false,
       { debtCleared: 500, change: 250, remainingDebt: 1500 },
@@ -85,7 +85,7 @@ describe('cash on a sale of 42.50', () => {
   });
 
   it('is offered with the debt that no cheque covers yet', () => {
-    const sale = { chargeCents: 4250, isNamed: true, balanceCents: 3500, awaitingChequeCents: 1500, formatMoney };
+    const sale = { chargeCents: 4250, isNamed: true, balanceCents: 3500, laterCents: 1500, formatMoney };
     const offer = quickAmounts({ ...sale, olderDebts: DEBTS.slice(0, 1) }, 'GHS').find(
       ({ kind }) => kind === 'clear_debt',
     );

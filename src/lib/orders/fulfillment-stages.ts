@@ -1,3 +1,5 @@
+import { wordOf } from '@/lib/values/words';
+
 /** How far an order is on its way, in order. */
 export const STAGE_ORDER = ['placed', 'processing', 'packing', 'packed', 'shipped', 'delivered'] as const;
 export type FulfillmentStage = (typeof STAGE_ORDER)[number];
@@ -19,6 +21,15 @@ export function parseStage(status: string | null | undefined): FulfillmentStage 
   const word = (status ?? '').trim().toLowerCase();
   return STAGE_ALIASES.get(word) ?? STAGE_ORDER.find((stage) => stage === word) ?? 'placed';
 }
+
+/** An order's goods, until its customer has them. Those of a sale at the counter went along: "not_required". */
+export function areGoodsToCome(status: unknown): boolean {
+  const word = wordOf(status);
+  return word !== '' && word !== 'not_required' && parseStage(word) !== 'delivered';
+}
+
+/** Money pays first what a customer has got: sorts by the fulfilment status of what is owed for. */
+export const compareByGoods = (a: unknown, b: unknown): number => Number(areGoodsToCome(a)) - Number(areGoodsToCome(b));
 
 /** The place in `STAGE_ORDER`, or -1 for any other word: parse first. */
 export function stageRank(stage: string): number {

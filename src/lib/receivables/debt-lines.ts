@@ -1,3 +1,4 @@
+import { areGoodsToCome } from '@/lib/orders/fulfillment-stages';
 import type { OldestFirstDebt } from '@/lib/sales/allocation/oldest-first';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { compareText } from '@/lib/text/compare-text';
@@ -8,6 +9,7 @@ import { EARLIER_BALANCE_LINE_ID } from './earlier-balance';
 
 export const EARLIER_BALANCE_LINE_LABEL = 'Earlier balance (not on an order)';
 export const AWAITING_CHEQUE_LINE_LABEL = 'Waiting on cheque';
+export const TO_COME_LINE_LABEL = 'Not delivered yet';
 
 interface BreakdownEntry {
   label: string;
@@ -25,6 +27,8 @@ export interface CustomerDebtLine {
   remainingCents: number;
   paymentMethod: string | null;
   kind: 'order' | 'awaiting_cheque' | 'earlier_balance';
+  /** An order that its customer hasn't got yet. */
+  isToCome: boolean;
   lineKey: string;
   pickable: boolean;
   /** What payments that were never split have paid of this sale. */
@@ -34,7 +38,7 @@ export interface CustomerDebtLine {
 
 export interface CustomerDebtLines {
   dueCents: number;
-  /** Oldest first. */
+  /** In the order in which money pays them. */
   lines: CustomerDebtLine[];
   pickable: CustomerDebtLine[];
   /** What the customer owes of those. */
@@ -75,6 +79,7 @@ export interface DebtSale {
   total_cents: number | null;
   placed_at: string | null;
   created_at: string | null;
+  fulfillment_status: string | null;
 }
 
 export function saleDebtLines(debt: OpenAmounts & { sale: DebtSale; coveredCents: number }): CustomerDebtLine[] {
@@ -89,6 +94,7 @@ export function saleDebtLines(debt: OpenAmounts & { sale: DebtSale; coveredCents
     remainingCents: pickableCents,
     paymentMethod: sale.payment_method,
     kind: 'order',
+    isToCome: areGoodsToCome(sale.fulfillment_status),
     lineKey: `sale:${sale.id}`,
     pickable: true,
     coveredCents,
@@ -140,6 +146,7 @@ export function earlierBalanceLines(
     remainingCents: totalCents - waitingCents,
     paymentMethod: null,
     kind: 'earlier_balance',
+    isToCome: false,
     lineKey: 'balance',
     pickable: true,
     coveredCents: 0,
@@ -163,12 +170,23 @@ function breakdownOf(totalCents: number, rows: readonly EarlierBalanceRow[]): Br
   return [...sums].map(([label, cents]) => ({ label, cents }));
 }
 
-type DatedDebt = Pick<CustomerDebtLine, 'saleId' | 'createdAt' | 'kind'>;
+type DatedDebt = Pick<CustomerDebtLine, 'saleId' | 'createdAt' | 'kind' | 'isToCome'>;
 
+/** Money pays what the customer has got, the oldest first, and only then orders whose goods are still to come. */
 export function compareDebtLines(a: DatedDebt, b: DatedDebt): number {
   const time = (line: DatedDebt) => Date.parse(line.createdAt ?? '') || 0;
   const rank = (line: DatedDebt) => Number(line.kind !== 'earlier_balance');
-  return time(a) - time(b) || rank(a) - rank(b) || compareText(a.saleId, b.saleId);
+  const byGoods = Number(a.isToCome) - Number(b.isToCome);
+  return byGoods || time(a) - time(b) || rank(a) - rank(b) || compareText(a.saleId, b.saleId);
+}
+
+/** Money that was taken for an order whose goods are still to come pays that one before all others. */
+export function inTurnFor<Debt extends Pick<CustomerDebtLine, 'saleId' | 'isToCome'>>(
+  saleId: string | null | undefined,
+  debts: readonly Debt[],
+): Debt[] {
+  const isMeant = (debt: Debt) => debt.isToCome && debt.saleId === saleId;
+  return [...debts.filter(isMeant), ...debts.filter((debt) => !isMeant(debt))];
 }
 
 export const asOldestFirstDebt = (line: CustomerDebtLine): OldestFirstDebt => ({

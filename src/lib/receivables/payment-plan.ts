@@ -15,7 +15,7 @@ import {
 import { wholeCents } from '@/lib/sales/cents';
 import { planChequeClearance } from './cheque-clear-plan';
 import { balanceRemainderConfirmMessage, customerDueCents } from './customer-due';
-import { asOldestFirstDebt, type CustomerDebtLine, type CustomerDebtLines } from './debt-lines';
+import { asOldestFirstDebt, type CustomerDebtLine, type CustomerDebtLines, inTurnFor } from './debt-lines';
 import { sumLines } from './settlement';
 
 // What a payment will do to a customer's debts, before anything is written.
@@ -29,7 +29,7 @@ export interface AccountDebts {
 }
 
 export interface PaymentPlan {
-  /** Those it could pay, oldest first. */
+  /** Those it could pay, in turn. */
   debts: CustomerDebtLine[];
   creditLines: AllocationLine[];
   money: OldestFirstPaymentPlan;
@@ -75,11 +75,15 @@ export function planPayment(account: AccountDebts, offer: PaymentOffer): Payment
   return { debts, creditLines, money, isWaiting: offer.isCheque, awaitingCents };
 }
 
-export function planClearance({ debts, balanceCents }: AccountDebts, paymentCents: number): PaymentPlan {
+export function planClearance(
+  { debts, balanceCents }: AccountDebts,
+  paymentCents: number,
+  saleId: string | null,
+): PaymentPlan {
   return {
-    debts: debtsPayableByPayment(debts.pickable, { cheque: true }),
+    debts: debtsPayableByPayment(inTurnFor(saleId, debts.pickable), { cheque: true }),
     creditLines: [],
-    money: planChequeClearance(debts.pickable, paymentCents, balanceCents),
+    money: planChequeClearance(debts.pickable, paymentCents, balanceCents, saleId),
     isWaiting: false,
     awaitingCents: debts.awaitingCents,
   };

@@ -1,4 +1,5 @@
 import { storeInstantMillis } from '@/lib/dates/store-instant';
+import { compareByGoods } from '@/lib/orders/fulfillment-stages';
 import { applyCustomerDueCover } from '@/lib/receivables/debt-lines';
 import {
   isDebitRow,
@@ -30,6 +31,7 @@ export interface SalesCoverTicket {
   paymentMethod: string | null;
   paymentStatus?: string | null;
   orderStatus?: string | null;
+  fulfillmentStatus?: string | null;
   displayStatusKey?: string | null;
   storeFundsReceived: boolean;
   createdAt: number | string;
@@ -143,7 +145,7 @@ export const onAccountCoveredByExistingCredit = (ticket: Ticket, ledgers: Ledger
   !hasOpenCheque(ticket, ledgers) &&
   salesTicketClearedReceivedCents(ticket, ledgers) === 0;
 
-/** Where a customer's open tickets add up to more than the account's Due, the difference comes off the oldest. */
+/** Where a customer's open tickets add up to more than the account's Due, the difference comes off those that money pays first. */
 export function salesCreditCoverByTicket(
   tickets: readonly Ticket[],
   ledgers: Ledgers,
@@ -171,7 +173,8 @@ export function salesCreditCoverByTicket(
       });
     }
   }
-  open.sort((a, b) => a.at - b.at || (a.net.id < b.net.id ? -1 : 1));
+  const byGoods = (a: Ticket, b: Ticket) => compareByGoods(a.fulfillmentStatus, b.fulfillmentStatus);
+  open.sort((a, b) => byGoods(a.net, b.net) || a.at - b.at || (a.net.id < b.net.id ? -1 : 1));
   for (const [customerId, debts] of groupBy(open, ({ net }) => net.customerId)) {
     const cap = needingCover?.has(customerId) === false ? Number.MAX_SAFE_INTEGER : (dueById.get(customerId) ?? 0);
     for (const { net, pickableCents, coveredCents } of applyCustomerDueCover(debts, cap)) {

@@ -30,7 +30,7 @@ const isNoneOf = (column: string, words: string) => `LOWER(COALESCE(sale.${colum
 /** The unary plus keeps the planner on the customer's index, and off the outlet's. */
 const SALES_THAT_MAY_OWE = `
   SELECT id, payment_method, buyer_payment_status, store_funds_status, total_cents, amount_paid_cents, payment_ref,
-    placed_at, created_at,
+    placed_at, created_at, fulfillment_status,
     (SELECT SUM(pa.amount_cents) FROM payment_allocations pa CROSS JOIN credit_transactions ct ON ct.id = pa.credit_transaction_id
      WHERE pa.sale_id = sale.id AND pa.status = 'pending' AND pa.deleted_at IS NULL AND ct.deleted_at IS NULL
        AND ${IS_REAL_MONEY_SQL} AND ${allocationInStoreSql('pa')}) AS pending_cents
@@ -45,7 +45,7 @@ const isKnownPaid = (sale: OwingSale) =>
   !isLedgerDebtSaleMethod(sale.payment_method) &&
   (sale.buyer_payment_status === 'paid' || sale.store_funds_status === 'received');
 
-/** The customer's sales that still owe by their own records, oldest first. */
+/** The customer's sales that still owe by their own records, in the order in which money pays them. */
 export async function readOpenSales(
   db: ReadDb,
   storeId: string,

@@ -2,7 +2,7 @@ import type { ReadDb } from '@/db';
 import type { CreditTransactionRow } from '@/db/schema/rows';
 import type { ChequeDetails } from '@/lib/receivables/cheque-details';
 import { customerDueCents, validatePaymentAgainstCustomerDue } from '@/lib/receivables/customer-due';
-import { asOldestFirstDebt } from '@/lib/receivables/debt-lines';
+import { asOldestFirstDebt, inTurnFor } from '@/lib/receivables/debt-lines';
 import { addedToCreditNote, noteCarriesPaymentKey, paymentIdempotencyNote } from '@/lib/receivables/payment-notes';
 import { balanceAfterMoneyPayment, type ShareLine, usableLines } from '@/lib/receivables/settlement';
 import {
@@ -130,9 +130,9 @@ export async function resolveDefaultAllocationLines(
   storeId: string,
   customerId: string,
   amountCents: number,
-  { cheque, db }: { cheque?: boolean; db?: ReadDb } = {},
+  { cheque, db, saleId }: { cheque?: boolean; db?: ReadDb /** For which it was taken. */; saleId?: string } = {},
 ): Promise<AllocationLine[]> {
-  const debts = await listUnpaidCustomerOrders(storeId, customerId, { db });
+  const debts = inTurnFor(saleId, await listUnpaidCustomerOrders(storeId, customerId, { db }));
   return buildOldestFirstAllocationLines(debtsPayableByPayment(debts, { cheque }), amountCents);
 }
 

@@ -98,6 +98,7 @@ async function loadSalesCoverTickets(db: ReadDb, storeId: string, customerIds: s
       ? 'cancelled'
       : row.buyer_payment_status,
     orderStatus: row.lifecycle_status,
+    fulfillmentStatus: row.fulfillment_status,
     storeFundsReceived: storeFundsStatusToState(row.store_funds_status) === 'paid_out',
     createdAt: row.placed_at ?? 0,
   }));

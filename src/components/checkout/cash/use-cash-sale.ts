@@ -3,6 +3,7 @@ import { useLocalData } from '@/components/data';
 import type { CashSale, OlderDebt } from '@/lib/checkout/cash-tender';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
+import { totalUnpaidOrderRemainingCents } from '@/lib/sales/allocation/oldest-first';
 import { customerService } from '@/services/customers';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables/payments';
@@ -10,7 +11,7 @@ import { refreshThenRead, sharedCheckoutPrePaymentRefresh } from '@/services/syn
 
 interface Account {
   olderDebts: OlderDebt[];
-  awaitingChequeCents?: number;
+  laterCents?: number;
   balanceCents?: number;
 }
 
@@ -20,7 +21,7 @@ export function cashSaleOf(sale: CheckoutSale, account?: Account): CashSale {
     isNamed: namedCustomerOf(sale) !== null,
     balanceCents: account?.balanceCents ?? sale.customer?.credit_balance_cents ?? 0,
     olderDebts: account?.olderDebts ?? [],
-    awaitingChequeCents: account?.awaitingChequeCents,
+    laterCents: account?.laterCents,
     formatMoney: (cents) => formatCheckoutMoney(cents, sale.currency),
   };
 }
@@ -30,9 +31,10 @@ async function readAccount(storeId: string, customerId: string): Promise<Account
     listCustomerDebtLines(storeId, customerId),
     customerService.getCustomerById(customerId).catch(() => null),
   ]);
+  const [toCome, olderDebts] = [owed.filter((debt) => debt.isToCome), owed.filter((debt) => !debt.isToCome)];
   return {
-    olderDebts: owed.map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
-    awaitingChequeCents: awaitingCents,
+    olderDebts: olderDebts.map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
+    laterCents: awaitingCents + totalUnpaidOrderRemainingCents(toCome),
     balanceCents: customer?.credit_balance_cents ?? undefined,
   };
 }

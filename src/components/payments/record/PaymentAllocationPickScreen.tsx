@@ -16,6 +16,8 @@ interface PickScreenProps {
   /** Reads the account again, and hands it in here. */
   reread(): Promise<PaymentAccount>;
   offer: PaymentOffer;
+  /** From which the payment was begun. */
+  saleId?: string;
   balanceNote: string | null;
   /** What it throws is shown here. */
   onConfirm(plan: PaymentPlan): Promise<void>;
@@ -24,16 +26,18 @@ interface PickScreenProps {
 
 /** The last look at how a payment is spread over the customer's debts. */
 export function PaymentAllocationPickScreen(props: PickScreenProps) {
-  const { account, offer, balanceNote, onConfirm, onCancel } = props;
+  const { account, offer, saleId, balanceNote, onConfirm, onCancel } = props;
   const { money } = useOutletMoney();
   const { attempt, isBusy, error } = useAttempt();
-  const [firstIds, setFirstIds] = useState<readonly string[]>([]);
   const [hasChanged, setHasChanged] = useState(false);
+  // A cheque is split when it clears, so there is nothing to choose today.
+  const mayPick = !offer.isCheque || offer.useCredit;
+  // Money for an order that is still to come is meant for that one.
+  const isMeant = mayPick && account.debts.pickable.some((debt) => debt.isToCome && debt.saleId === saleId);
+  const [firstIds, setFirstIds] = useState<readonly string[]>(isMeant && saleId ? [saleId] : []);
   const planOf = (debts: PaymentAccount) => planPayment(debts, { ...offer, firstIds });
   const plan = planOf(account);
   const confirmTitle = offer.isCheque ? 'Record cheque' : 'Confirm payment';
-  // A cheque is split when it clears, so there is nothing to choose today.
-  const mayPick = !offer.isCheque || offer.useCredit;
 
   function pick(saleId: string) {
     if (!isBusy)

@@ -5,7 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { FigureRow } from '@/components/payments/FigureRow';
-import type { CustomerDebtLine } from '@/lib/receivables/debt-lines';
+import { type CustomerDebtLine, TO_COME_LINE_LABEL } from '@/lib/receivables/debt-lines';
 import { centsBySale, type PaymentPlan } from '@/lib/receivables/payment-plan';
 import { sumLines } from '@/lib/receivables/settlement';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
@@ -91,6 +91,11 @@ function DebtRow({ debt, creditCents, moneyCents, isWaiting, isFirst, onPress }:
   const isPaid = leftCents === 0 && !(isWaiting && moneyCents > 0);
   const outcome = isWaiting && moneyCents > 0 ? 'After clearance' : isPaid ? 'Paid' : `${money(leftCents)} left`;
   const title = debtLineTitle(debt);
+  const facts = [
+    `Owes ${money(debt.remainingCents)}`,
+    debt.isToCome && TO_COME_LINE_LABEL,
+    creditCents > 0 && `${money(creditCents)} from credit`,
+  ];
   const content = (
     <>
       {onPress ? (
@@ -104,7 +109,7 @@ function DebtRow({ debt, creditCents, moneyCents, isWaiting, isFirst, onPress }:
         <AppText variant="sm" weight="semiBold" style={{ color: colors.neutralStrong }}>
           {title}
         </AppText>
-        <Note>{`Owes ${money(debt.remainingCents)}${creditCents > 0 ? ` · ${money(creditCents)} from credit` : ''}`}</Note>
+        <Note>{facts.filter(Boolean).join(' · ')}</Note>
       </View>
       {paidCents > 0 ? (
         <View style={styles.share}>

@@ -23,15 +23,16 @@ const BUCKETS = [
   [90, '61 to 90 days'],
 ] as const;
 
-const oldestFirst = (a: AgingDebt, b: AgingDebt) => a.at.localeCompare(b.at);
-
-/** As a till lists a customer's debts: the sales that are open, and an earlier balance for what they don't explain. */
+/**
+ * As a till lists a customer's debts: the sales that are open, in the order in which money pays them, and an earlier balance
+ * for what they don't explain.
+ */
 export function ageOfDue(
   dueCents: number,
   { sales, others }: { sales: readonly AgingDebt[]; others: readonly AgingDebt[] },
   now: Date,
 ): CustomerAge {
-  const owing = sales.toSorted(oldestFirst).map(({ cents, at }) => ({ at, pickableCents: cents, awaitingCents: 0 }));
+  const owing = sales.map(({ cents, at }) => ({ at, pickableCents: cents, awaitingCents: 0 }));
   const open = applyCustomerDueCover(owing, dueCents).filter(({ pickableCents }) => pickableCents > 0);
   const earlierCents = wholeCents(dueCents - openCentsOf(open));
   const earlier = earlierCents > 0 ? others : [];

@@ -1,10 +1,11 @@
+import { compareByGoods } from '@/lib/orders/fulfillment-stages';
 import { isEarlierBalanceLineId } from '@/lib/receivables/earlier-balance';
 import { numberOr } from '@/lib/values/server-row';
 import { trimmedText } from '@/lib/values/words';
 import { signedCents, sumCents, wholeCents } from '../cents';
 import { isCodPaymentMethodName } from '../payment-methods';
 
-// Money that isn't tied to one sale pays a customer's debts from the oldest on.
+// Money that isn't tied to one sale pays a customer's debts from the oldest on, and orders whose goods are still to come last.
 
 /** One share of a payment, on a sale or on the earlier balance. */
 export interface AllocationLine {
@@ -53,6 +54,7 @@ interface DatedSale {
   id: string;
   placed_at?: string | null;
   created_at?: string | null;
+  fulfillment_status?: unknown;
 }
 
 function timeOf({ placed_at, created_at }: DatedSale): number {
@@ -61,7 +63,8 @@ function timeOf({ placed_at, created_at }: DatedSale): number {
 }
 
 export function compareSalesOldestFirst(a: DatedSale, b: DatedSale): number {
-  return timeOf(a) - timeOf(b) || Number(a.id > b.id) - Number(a.id < b.id);
+  const byGoods = compareByGoods(a.fulfillment_status, b.fulfillment_status);
+  return byGoods || timeOf(a) - timeOf(b) || Number(a.id > b.id) - Number(a.id < b.id);
 }
 
 /** The debts come in the order in which they are to be paid. */

@@ -17,11 +17,18 @@ import { persistPaymentAllocations, setAllocationsStatusForCreditTransaction } f
 
 /** What a cheque would pay if it cleared now. */
 export async function computeChequeClearAllocation(
-  cheque: { storeId: string; customerId: string; paymentCents: number; dueCents?: number | null },
+  cheque: {
+    storeId: string;
+    customerId: string;
+    paymentCents: number;
+    dueCents?: number | null;
+    /** At whose checkout it was taken. */
+    saleId?: string | null;
+  },
   db?: ReadDb,
 ): Promise<ChequeClearPlan> {
   const open = await listUnpaidCustomerOrders(cheque.storeId, cheque.customerId, { db, chequeClears: true });
-  return planChequeClearance(open, cheque.paymentCents, cheque.dueCents);
+  return planChequeClearance(open, cheque.paymentCents, cheque.dueCents, cheque.saleId);
 }
 
 /** Call it before the cheque counts as cleared. With a fingerprint, only the plan that the person saw will do. */
@@ -44,7 +51,8 @@ export async function planClearedChequeLines(
   if (!customer) throw new Error('Customer not found for this outlet.');
 
   const dueCents = signedCents(customer.cents);
-  const plan = await computeChequeClearAllocation({ storeId, customerId, paymentCents, dueCents }, db);
+  const taken = { storeId, customerId, paymentCents, dueCents, saleId: cheque.transaction_id };
+  const plan = await computeChequeClearAllocation(taken, db);
   if (fingerprint !== undefined && fingerprint !== chequeClearPlanFingerprint(plan)) {
     throw new ChequeClearPlanChangedError(dueCents);
   }

@@ -186,6 +186,7 @@ async function payOnAccount(
     : await resolveDefaultAllocationLines(storeId, customerId, amountCents, {
         cheque: type === 'cheque',
         db: write.db,
+        saleId: row.id,
       });
   const creditTransaction = await recordCustomerPaymentWithAllocations(
     {
