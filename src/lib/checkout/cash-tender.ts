@@ -100,6 +100,17 @@ export function previewCash(sale: CashSale, receivedCents: number, keepChange = 
   };
 }
 
+/** Only the bill is taken of what was handed over. The rest goes back, whatever the customer owes from before. */
+export function previewWithChange(sale: CashSale, receivedCents: number): CashChangePreview {
+  const taken = previewCash(sale, creditOn(sale).leftToPayCents);
+  return {
+    ...taken,
+    amountReceived: receivedCents,
+    change: receivedCents - taken.cashDue,
+    ...(taken.cashTenderCents !== undefined && { cashTenderCents: receivedCents }),
+  };
+}
+
 export interface QuickAmount {
   kind: 'exact' | 'clear_debt' | 'use_credit' | 'note';
   amountCents: number;

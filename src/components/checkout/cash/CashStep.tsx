@@ -4,14 +4,14 @@ import { Banner, TextField } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { useCompactPaymentScreen } from '@/components/payments';
 import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
-import { previewCash, quickAmounts } from '@/lib/checkout/cash-tender';
+import { previewCash, previewWithChange, quickAmounts } from '@/lib/checkout/cash-tender';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { StepNote } from '../sheet/ConfirmSteps';
 import { StepFrame } from '../sheet/StepFrame';
 import type { PaymentSheet } from '../sheet/use-payment-sheet';
-import { ChangePanel } from './ChangePanel';
+import { ChangePanel, NoChangePanel } from './ChangePanel';
 import { QuickAmounts } from './QuickAmounts';
 import { useCashSale } from './use-cash-sale';
 
@@ -26,11 +26,17 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const [text, setText] = useState('');
   const [keepChange, setKeepChange] = useState(false);
   const [wantsCheque, setWantsCheque] = useState(false);
+  /** The amount of which the customer gets change, though they owe from before. */
+  const [changeOf, setChangeOf] = useState<string | null>(null);
   const field = useRef<TextInput>(null);
 
   const received = receivedCentsOf(text);
-  const preview = previewCash(cashSale, received, keepChange);
-  const { cashDue, saleUnpaid } = preview;
+  const counted = previewCash(cashSale, received, keepChange);
+  const { cashDue } = counted;
+  const givesChange = changeOf === text && received > cashDue;
+  const preview = givesChange ? previewWithChange(cashSale, received) : counted;
+  const { saleUnpaid } = preview;
+  const hasChange = preview.change > 0 || preview.changeToCredit;
   const hasOlderDebt = cashSale.olderDebts.length > 0;
   const isEntered = text !== '';
   const offersCheque = isEntered && preview.isPartialPayment && sale.chequesAllowed;
@@ -99,8 +105,20 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
           if (isTablet) field.current?.focus();
         }}
       />
-      {isEntered && saleUnpaid === 0 && !isTooMuch && (preview.change > 0 || preview.changeToCredit) ? (
-        <ChangePanel preview={preview} currency={sale.currency} onKeepChange={isNamed ? setKeepChange : undefined} />
+      {isEntered && !isTooMuch && hasChange ? (
+        <ChangePanel
+          preview={preview}
+          currency={sale.currency}
+          onKeepChange={isNamed && !givesChange ? setKeepChange : undefined}
+        />
+      ) : null}
+      {!isLoading && received > cashDue && !hasChange ? (
+        <NoChangePanel
+          goesToDebt={formatMoney(received - cashDue)}
+          bill={formatMoney(cashDue)}
+          disabled={isProcessing}
+          onGiveChange={() => setChangeOf(text)}
+        />
       ) : null}
       <View aria-live="polite" style={styles.notices}>
         {isShort ? <Banner tone="danger">{`Need ${formatMoney(cashDue - received)} more`}</Banner> : null}

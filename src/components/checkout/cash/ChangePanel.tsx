@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
-import { KIT_RADIUS } from '@/components/kit';
+import { Button, KIT_RADIUS } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { FigureRow } from '@/components/payments/FigureRow';
 import type { CashChangePreview } from '@/lib/checkout/cash-tender';
@@ -41,6 +41,27 @@ export function ChangePanel({ preview, currency, onKeepChange }: ChangePanelProp
         </View>
       ) : null}
       {onKeepChange ? <SwitchRow label="Keep change as credit" value={changeToCredit} onChange={onKeepChange} /> : null}
+    </View>
+  );
+}
+
+interface NoChangePanelProps {
+  /** In words, as the bill. */
+  goesToDebt: string;
+  bill: string;
+  disabled: boolean;
+  onGiveChange(): void;
+}
+
+/** Whoever is handed more than the bill gives change by habit, and the drawer would lack it. */
+export function NoChangePanel({ goesToDebt, bill, disabled, onGiveChange }: NoChangePanelProps) {
+  const colors = useThemeColor();
+  return (
+    <View aria-live="polite" style={[styles.panel, { backgroundColor: colors.warningSurface }]}>
+      <AppText variant="xl" weight="bold" style={{ color: colors.neutralStrong }}>
+        No change: {goesToDebt} goes to the older debt
+      </AppText>
+      <Button variant="outline" title={`Take ${bill} and give change`} disabled={disabled} onPress={onGiveChange} />
     </View>
   );
 }
