@@ -1,9 +1,9 @@
-import { customerDueCents } from '../../src/lib/receivables/customer-due';
+import { customerDueCents, storeCreditCents } from '../../src/lib/receivables/customer-due';
 import { ageOfDue } from '../../src/lib/reports/merchant/aging';
 import { formatTenderMethod, methodIdOf } from '../../src/lib/reports/sale-rules';
 import { createTaxTally, type TaxedRefund } from '../../src/lib/reports/sales/tax';
 import { averageCents } from '../../src/lib/reports/sales/totals';
-import { signedCents } from '../../src/lib/sales/cents';
+import { signedCents, sumCents } from '../../src/lib/sales/cents';
 import { openDebtsOf } from '../books/money/allocations';
 import { balanceEffect } from '../books/money/credit';
 import type { Row, StoreRow } from '../data/rows';
@@ -119,6 +119,7 @@ interface Debtor {
 
 const DEBT_INDEXES = [
   ['customers', 'store_id'],
+  ['customers', 'profile_id'],
   ['sales', 'customer_id'],
   ['credit_transactions', 'customer_id'],
   ['credit_transactions', 'transaction_id'],
@@ -141,10 +142,10 @@ async function eachDebtor({ store, outlets, pause }: ReportScope, take: (debtor:
 
 /** A line for each debtor, who owes the most first. */
 const byDebtor =
-  (tell: (store: Store, debtor: Debtor) => Row): ReportBuilder =>
+  (tell: (store: Store, debtor: Debtor, scope: ReportScope) => Row): ReportBuilder =>
   async (scope) => {
     const list = listRows(scope, (a, b) => Number(b.outstanding_cents) - Number(a.outstanding_cents));
-    await eachDebtor(scope, (debtor) => list.add(tell(scope.store, debtor)));
+    await eachDebtor(scope, (debtor) => list.add(tell(scope.store, debtor, scope)));
     return list.answer();
   };
 
@@ -157,12 +158,26 @@ function ageOf(store: Store, { customer, dueCents }: Debtor) {
   return ageOfDue(dueCents, { sales, others }, store.now());
 }
 
-export const debtors = byDebtor((store, debtor) => ({
+/** Each outlet keeps its own account: the same person may have paid too much at another. */
+function creditElsewhere({ store, outlets }: ReportScope, { profile_id: profileId, store_id: here }: Row): Row {
+  const accounts = profileId ? store.having('customers', 'profile_id', String(profileId)) : [];
+  const creditAt = (outlet: StoreRow) =>
+    sumCents(
+      accounts.filter((account) => account.store_id === outlet.id && account.store_id !== here && !account.deleted_at),
+      (account) => storeCreditCents(account.credit_balance_cents),
+    );
+  const others = outlets.filter((outlet) => creditAt(outlet) > 0);
+  if (others.length === 0) return {};
+  return { credit_elsewhere_cents: sumCents(others, creditAt), credit_outlets: others.map(nameOfOutlet).join(', ') };
+}
+
+export const debtors = byDebtor((store, debtor, scope) => ({
   customer_id: debtor.customer.id,
   customer_name: String(debtor.customer.name || 'Customer'),
   phone: debtor.customer.phone ?? null,
   store_name: nameOfOutlet(debtor.outlet),
   outstanding_cents: debtor.dueCents,
+  ...creditElsewhere(scope, debtor.customer),
   age_label: ageOf(store, debtor).ageLabel,
 }));
 

@@ -41,13 +41,27 @@ it.each(Object.keys(REPORTS).filter((id) => ![...OTHERS, ...PEOPLE].includes(id)
     const { rows, currency } = await ask(id);
     expect(rows.length).toBeGreaterThan(0);
     const columns = specFor(id).map(({ key }) => key);
-    // Money that nobody holds back has no reason.
+    // Money that nobody holds back has no reason, and few who owe have credit at another outlet.
     const said = (key: string) =>
-      key === 'board_reason' ||
+      ['board_reason', 'credit_elsewhere'].includes(key) ||
       rows.some((row: Answer) => !['', '—', 'n/a', 'Missing'].includes(formatP1CellValue(row, key, currency)));
     expect(columns.filter((key) => !said(key))).toEqual([]);
   },
 );
+
+it('names what a debtor has paid too much at another outlet', async () => {
+  const { store } = server;
+  const { rows, currency } = await ask('debtors');
+  const debtor = store.get('customers', rows[0].customer_id) ?? {};
+  const other = store.all('stores').find(({ id }) => id !== debtor.store_id);
+  const account = { id: randomUUID(), store_id: other?.id, name: debtor.name, credit_balance_cents: -50_000 };
+  store.change({}, (write) => {
+    write.put('customers', { id: debtor.id, profile_id: 'one-person' });
+    write.put('customers', { ...account, profile_id: 'one-person' });
+  });
+  const said = (await ask('debtors')).rows.map((row: Answer) => formatP1CellValue(row, 'credit_elsewhere', currency));
+  expect(said.filter(Boolean)).toEqual([`₵500.00 at ${other?.name}`]);
+});
 
 it('calls neither a mended miscount missing stock, nor what went to another outlet', async () => {
   const { store } = server;

@@ -9,6 +9,7 @@ import { debtsChangedText, usePaymentAccount } from '@/components/payments/recor
 import { StepSheet } from '@/components/payments/StepSheet';
 import { useAttempt } from '@/components/payments/use-attempt';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { usePlace } from '@/components/place';
 import { ChequeClearPlanChangedError, chequeClearPlanFingerprint } from '@/lib/receivables/cheque-clear-plan';
 import { chequePresentationAttempt } from '@/lib/receivables/cheque-details';
 import { type PaymentPlan, paymentPlanQuestion, planClearance } from '@/lib/receivables/payment-plan';
@@ -22,6 +23,7 @@ const CONFIRM = 'Confirm clearance';
 export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDialogProps) {
   const { id, storeId, customerId, amountCents, transactionId } = cheque;
   const { money } = useOutletMoney();
+  const { name: outletName } = usePlace();
   const [attemptId] = useState(chequePresentationAttempt(cheque.chequeDetails));
   const [hasChanged, setHasChanged] = useState(false);
   const { attempt, isBusy, error } = useAttempt();
@@ -29,7 +31,7 @@ export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDi
   const plan = payer.account && planClearance(payer.account, amountCents, transactionId);
 
   async function clear(shown: PaymentPlan) {
-    const question = paymentPlanQuestion(shown, money);
+    const question = paymentPlanQuestion(shown, money, outletName);
     if (question && !(await confirm('Clear this cheque?', question, { confirmText: 'Continue' }))) return;
     await refreshCustomerDebtsBeforePayment();
     const fingerprint = chequeClearPlanFingerprint(shown.money);

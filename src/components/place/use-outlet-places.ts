@@ -23,6 +23,14 @@ export function useOutletPlaces(): readonly OutletFacts[] | null {
   return outlets;
 }
 
+/** Whether the person also works at other outlets of this one's organisation. */
+export function useIsOneOfSeveral(): boolean {
+  const outlets = useOutletPlaces() ?? [];
+  const { storeId } = usePlace();
+  const merchantId = outlets.find(({ id }) => id === storeId)?.merchantId;
+  return Boolean(merchantId) && outlets.filter((outlet) => outlet.merchantId === merchantId).length > 1;
+}
+
 /** Null while it isn't known: `PlaceOf` then changes nothing. */
 export function useOutletPlace(storeId: string | null | undefined): Place | null {
   const outlet = useOutletPlaces()?.find(({ id }) => id === storeId);

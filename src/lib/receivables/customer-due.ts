@@ -63,7 +63,12 @@ export function validatePaymentAgainstCustomerDue(payment: {
   return { ok: true, storeCreditCents: excess, needsBalanceConfirm: excess > 0 };
 }
 
-export function balanceRemainderConfirmMessage(excessCents: number, formatMoney: (cents: number) => string): string {
+/** Names the outlet: the same person may owe at another one, and each keeps its own account. */
+export function balanceRemainderConfirmMessage(
+  excessCents: number,
+  formatMoney: (cents: number) => string,
+  outletName: string,
+): string {
   if (wholeCents(excessCents) === 0) return 'Record this payment?';
-  return `This is ${formatMoney(wholeCents(excessCents))} more than they owe. The rest goes to their balance. Continue?`;
+  return `This is ${formatMoney(wholeCents(excessCents))} more than they owe at ${outletName || 'this outlet'}. The rest goes to their balance there. Continue?`;
 }

@@ -93,8 +93,12 @@ export const centsBySale = (lines: readonly AllocationLine[]): ReadonlyMap<strin
   new Map(lines.map((line) => [line.saleId, line.amountCents]));
 
 /** What somebody has to agree to before the plan is recorded. */
-export function paymentPlanQuestion({ money, awaitingCents }: PaymentPlan, formatMoney: MoneyFormatter): string | null {
-  if (money.creditCents > 0) return balanceRemainderConfirmMessage(money.creditCents, formatMoney);
+export function paymentPlanQuestion(
+  { money, awaitingCents }: PaymentPlan,
+  formatMoney: MoneyFormatter,
+  outletName: string,
+): string | null {
+  if (money.creditCents > 0) return balanceRemainderConfirmMessage(money.creditCents, formatMoney, outletName);
   if (awaitingCents === 0 || money.unallocatedCents === 0) return null;
   const [covered, extra] = [formatMoney(awaitingCents), formatMoney(money.unallocatedCents)];
   return `${covered} is already covered by uncleared cheques. Record the extra ${extra} separately on the account?`;

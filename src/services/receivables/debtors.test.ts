@@ -19,7 +19,7 @@ it('lets store credit pay what the sales ask beyond the due, and the money the r
 
   const plan = planPayment(account, { moneyCents: 7000, isCheque: false, useCredit: true });
   expect([plan.creditLines, plan.money.lines]).toEqual([onSale(3000), onSale(6000)]);
-  expect(paymentPlanQuestion(plan, String)).toMatch(/1000 more than they owe/);
+  expect(paymentPlanQuestion(plan, String, 'Osu')).toMatch(/1000 more than they owe at Osu/);
 
   const money = { amountCents: 7000, type: 'payment', lines: plan.money.lines } as const;
   await recordCustomerSettlement({ ...settlement(), creditLines: plan.creditLines, money });

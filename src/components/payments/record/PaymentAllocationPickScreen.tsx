@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Banner } from '@/components/kit';
 import { confirm } from '@/components/overlays/alerts';
+import { usePlace } from '@/components/place';
 import { type PaymentOffer, type PaymentPlan, paymentPlanQuestion, planPayment } from '@/lib/receivables/payment-plan';
 import type { PaymentAccount } from '@/services/receivables/debtors';
 import { refreshCustomerDebtsBeforePayment } from '@/services/sync/pre-payment-refresh';
@@ -28,6 +29,7 @@ interface PickScreenProps {
 export function PaymentAllocationPickScreen(props: PickScreenProps) {
   const { account, offer, saleId, balanceNote, onConfirm, onCancel } = props;
   const { money } = useOutletMoney();
+  const { name: outletName } = usePlace();
   const { attempt, isBusy, error } = useAttempt();
   const [hasChanged, setHasChanged] = useState(false);
   // A cheque is split when it clears, so there is nothing to choose today.
@@ -45,7 +47,7 @@ export function PaymentAllocationPickScreen(props: PickScreenProps) {
   }
   const save = () =>
     attempt(async () => {
-      const question = paymentPlanQuestion(plan, money);
+      const question = paymentPlanQuestion(plan, money, outletName);
       if (question && !(await confirm('Record this payment?', question, { confirmText: 'Continue' }))) return;
       // A colleague may have been told of this money too.
       await refreshCustomerDebtsBeforePayment();

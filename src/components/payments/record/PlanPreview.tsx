@@ -5,6 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { FigureRow } from '@/components/payments/FigureRow';
+import { useIsOneOfSeveral } from '@/components/place';
 import { type CustomerDebtLine, TO_COME_LINE_LABEL } from '@/lib/receivables/debt-lines';
 import { centsBySale, type PaymentPlan } from '@/lib/receivables/payment-plan';
 import { sumLines } from '@/lib/receivables/settlement';
@@ -27,6 +28,7 @@ interface PlanPreviewProps {
 /** Where the money goes, and what is owed afterwards. */
 export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
   const { money } = useOutletMoney();
+  const isOneOfSeveral = useIsOneOfSeveral();
   const [shownCount, setShownCount] = useState(LINES_AT_ONCE);
   const [creditOn, moneyOn] = [centsBySale(plan.creditLines), centsBySale(plan.money.lines)];
   const { paymentCents, creditCents, accountHoldCents, customerStillOwesCents } = plan.money;
@@ -42,7 +44,10 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
         ) : null}
         {creditCents > 0 ? <FigureRow label="Added to customer credit" figure={money(creditCents)} /> : null}
         {accountHoldCents > 0 ? <FigureRow label="Stays on the account" figure={money(accountHoldCents)} /> : null}
-        <FigureRow label="Customer still owes" figure={money(customerStillOwesCents)} />
+        <FigureRow
+          label={isOneOfSeveral ? 'Customer still owes here' : 'Customer still owes'}
+          figure={money(customerStillOwesCents)}
+        />
       </View>
       {plan.isWaiting ? (
         <Note>Due is unchanged until the cheque clears. It then pays the oldest debt first.</Note>

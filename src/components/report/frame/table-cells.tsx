@@ -33,7 +33,6 @@ export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<
   // A card has no header above it, so a plain value says what it is.
   const facts = others
     .filter((column) => column !== second)
-    .slice(0, 2)
     .flatMap(({ key, label, saysItself, render }) => {
       const cell = render(row);
       if (cell === '' || cell === null) return [];
@@ -44,7 +43,8 @@ export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<
       ) : (
         <View key={key}>{cell}</View>
       );
-    });
+    })
+    .slice(0, 2);
   const content = (
     <>
       <View style={styles.top}>

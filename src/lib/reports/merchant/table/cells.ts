@@ -110,9 +110,9 @@ export const reportFieldOf = (key: string): string => MONEY_FIELDS.get(key) ?? k
 export const isNumericReportKey = (key: string): boolean =>
   key === 'basket' || MONEY_FIELDS.has(key) || PERCENT_KEYS.has(key) || COUNT_KEYS.has(key);
 
-/** Cents that a person may not see are in no row, and their column then says nothing. */
+/** Cents that a person may not see are in no row, and their column then says nothing. Few owe here and have credit there. */
 export const hasReportColumn = (rows: readonly ReportRow[], key: string): boolean => {
-  const field = MONEY_FIELDS.get(key);
+  const field = key === 'credit_elsewhere' ? 'credit_elsewhere_cents' : MONEY_FIELDS.get(key);
   return field === undefined || rows.length === 0 || rows.some((row) => row[field] !== undefined);
 };
 
@@ -131,6 +131,8 @@ export function formatP1CellValue(row: ReportRow, key: string, currency?: string
       return escrowBoardReason(row);
     case 'aging_method':
       return textOf(row.aging_method_label || row.aging_method);
+    case 'credit_elsewhere':
+      return row.credit_elsewhere_cents ? `${money(row.credit_elsewhere_cents)} at ${textOf(row.credit_outlets)}` : '';
     case 'cost_available':
       return row.cost_available === true ? 'Yes' : 'Missing';
     case 'avg_dwell_seconds':

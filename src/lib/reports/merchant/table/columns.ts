@@ -123,6 +123,7 @@ const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
   debtors: [
     CUSTOMER,
     OUTLET,
+    column('credit_elsewhere', 'Credit elsewhere', 180),
     column('phone', 'Phone', 140),
     column('outstanding', 'Owes', 130),
     column('age_label', 'Since', 120),

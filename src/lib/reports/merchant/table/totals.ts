@@ -7,7 +7,13 @@ import type { ReportColumn } from './columns';
 export type ReportTotals = Readonly<Record<string, number>>;
 
 /** Amounts of one thing: their sum says nothing. */
-const OF_ONE = new Set(['unit_cost_cents', 'average_ticket_cents', 'avg_order_cents', 'moq_cents']);
+const OF_ONE = new Set([
+  'unit_cost_cents',
+  'average_ticket_cents',
+  'avg_order_cents',
+  'moq_cents',
+  'credit_elsewhere_cents',
+]);
 
 const COUNTS = new Set([
   'net_qty',
