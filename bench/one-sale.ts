@@ -10,7 +10,7 @@ export const RICE = {
 
 /** A cash sale of one line at the large outlet. */
 export async function sell(): Promise<void> {
-  const metadata = { store_id: OUTLET_ID, total_cents: 2500, cartItems: [RICE] };
+  const metadata = { store_id: OUTLET_ID, subtotal_cents: 2500, tax_cents: 0, total_cents: 2500, cartItems: [RICE] };
   const { success, message } = await paymentService.processPayment({
     method: 'cash',
     amount: 2500,

@@ -47,7 +47,8 @@ async function sell(number: number): Promise<void> {
     quantity: 2,
     unit_price_cents: 1250,
   }));
-  const metadata = { store_id: OUTLET_ID, total_cents: LINES * 2500, cartItems };
+  const total = { subtotal_cents: LINES * 2500, tax_cents: 0, total_cents: LINES * 2500 };
+  const metadata = { store_id: OUTLET_ID, ...total, cartItems };
   const result = await paymentService.processPayment({
     method: 'cash',
     amount: LINES * 2500,

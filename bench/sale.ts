@@ -69,7 +69,8 @@ async function sell(number: number): Promise<void> {
     quantity: 2,
     unit_price_cents: 1250,
   }));
-  const metadata = { store_id: OUTLET_ID, total_cents: LINES * 2500, change: 5000, cartItems };
+  const total = { subtotal_cents: LINES * 2500, tax_cents: 0, total_cents: LINES * 2500 };
+  const metadata = { store_id: OUTLET_ID, ...total, change: 5000, cartItems };
   const result = await paymentService.processPayment({ method: 'cash', amount: 30_000, currency: 'GHS', metadata });
   if (!result.success) throw new Error(result.message);
 }

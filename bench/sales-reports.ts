@@ -83,7 +83,7 @@ async function sell(): Promise<void> {
   const cartItems = [
     { product_id: snapshotId('00000001', 7), product_name: 'Rice', quantity: 2, unit_price_cents: 1250 },
   ];
-  const metadata = { store_id: OUTLET_ID, total_cents: 2500, cartItems };
+  const metadata = { store_id: OUTLET_ID, subtotal_cents: 2500, tax_cents: 0, total_cents: 2500, cartItems };
   const result = await paymentService.processPayment({ method: 'cash', amount: 2500, currency: 'GHS', metadata });
   if (!result.success) throw new Error(result.message);
 }

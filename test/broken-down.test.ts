@@ -21,9 +21,9 @@ async function sellPackets(quantity: number, metadata = {}): Promise<string> {
   const stack = { id: 'packet', product_id: products[0].id, ...unit, is_fractional: false };
   server().store.change({}, (write) => write.put('product_uom_stacks', stack));
   await runSyncCycle('manual');
-  const { metadata: sale, ...payment } = cocoaFor(quantity * PRICE, 'cash', quantity * PRICE, metadata);
   const line = { product_id: products[0].id, product_name: 'Cocoa', ...unit, unit_price_cents: PRICE };
-  return sell({ ...payment, metadata: { ...sale, cartItems: [{ ...line, quantity }] } });
+  const cartItems = [{ ...line, quantity }];
+  return sell(cocoaFor(quantity * PRICE, 'cash', quantity * PRICE, { cartItems, ...metadata }));
 }
 
 it('takes back the packets of a carton one by one, to the last', async () => {

@@ -60,7 +60,8 @@ const makeRole = (role: string) =>
 
 async function sell(method: 'cash' | 'on_account' = 'cash'): Promise<void> {
   const cartItems = [{ product_id: cocoa.id, product_name: cocoa.name, quantity: 1, unit_price_cents: 500 }];
-  const metadata = { store_id: storeId, total_cents: 500, customer_id: TINY.customerId, cartItems };
+  const total = { subtotal_cents: 500, tax_cents: 0, total_cents: 500 };
+  const metadata = { store_id: storeId, ...total, customer_id: TINY.customerId, cartItems };
   const result = await paymentService.processPayment({ method, amount: 500, currency: 'GHS', metadata });
   expect(result).toMatchObject({ success: true });
 }

@@ -65,6 +65,7 @@ const sellFromVan = (visitId: string | null = 'visit') =>
       visit_id: visitId,
       cartItems: [{ product_id: cocoa.id, product_name: 'Cocoa', quantity: 2, unit_price_cents: 4500 }],
       subtotal_cents: 9000,
+      tax_cents: 0,
       total_cents: 9000,
     },
   });

@@ -93,7 +93,7 @@ export async function readPrices(customerId: string | null) {
   }));
 }
 
-const DELIVER_LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+const DELIVER_LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' } as const;
 
 export async function sell({ mark, lines, tender, isOrder, isOnVisit, ...to }: Sale): Promise<void> {
   if (await paymentService.refusalOfAnyTender()) return;
@@ -104,9 +104,11 @@ export async function sell({ mark, lines, tender, isOrder, isOnVisit, ...to }: S
   const cartItems = lines.map(({ productId, quantity }) => {
     const price = prices.get(productId);
     if (!price) throw new Error(`The register doesn't offer ${productId}.`);
-    return { productId, name: price.name, quantity, priceCents: price.ofCustomer ?? price.ofAll };
+    const unit_price_cents = price.ofCustomer ?? price.ofAll;
+    return { product_id: productId, product_name: price.name, quantity, unit_price_cents };
   });
-  const total = cartItems.reduce((sum, line) => sum + line.priceCents * line.quantity, 0);
+  const total = cartItems.reduce((sum, line) => sum + line.unit_price_cents * line.quantity, 0);
+  const totals = { subtotal_cents: total, tax_cents: 0, total_cents: total };
   const isPartial = tender === 'half in cash';
   const buyer = { customer_id: customerId, visit_id: visit?.id };
   const sale = { store_id: storeId, cashier_id: userId, ...buyer, notes: mark, cartItems };
@@ -114,7 +116,7 @@ export async function sell({ mark, lines, tender, isOrder, isOnVisit, ...to }: S
     method: isPartial ? 'cash' : tender,
     amount: isPartial ? total / 2 : total,
     currency: 'GHS',
-    metadata: { ...sale, ...(isOrder && DELIVER_LATER), subtotal_cents: total, total_cents: total, isPartial },
+    metadata: { ...sale, ...(isOrder && DELIVER_LATER), ...totals, isPartial },
   });
   if (!success) throw (await isOfflineSalesBlocked()) ? new OfflineReadOnlyError() : new Error(message);
 }

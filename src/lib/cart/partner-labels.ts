@@ -35,12 +35,12 @@ export function partnerMinimumMessage(
 }
 
 /** A book counts only for the customer that it was loaded for. */
-export function mergePartnerBookSaleMetadata(
-  metadata: Readonly<Record<string, unknown>>,
+export function mergePartnerBookSaleMetadata<Sale extends object>(
+  metadata: Sale,
   book: Book,
   customerId: string | null | undefined,
   chosenPartnerId: string | null | undefined,
-): Record<string, unknown> {
+): Sale & { partner_id?: string; price_book_id?: string; price_book_name?: string } {
   if (!customerId) return { ...metadata };
   if (book?.customerId !== customerId) return { ...metadata, ...(chosenPartnerId && { partner_id: chosenPartnerId }) };
   const name = book.priceBookName?.trim();

@@ -1,6 +1,7 @@
 import { mergePartnerBookSaleMetadata } from '@/lib/cart/partner-labels';
 import type { ActiveVisit, PartnerPricing } from '@/lib/cart/records';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
+import type { SaleRecord } from '@/lib/sales/checkout/checkout-record';
 import { planTenderStoreCredit } from '@/lib/sales/checkout/store-credit';
 import { buildDeliverySourcePatch } from '@/lib/sales/delivery-source';
 import type { TenderId } from '@/lib/sales/tenders';
@@ -25,11 +26,11 @@ export interface CheckoutCustomer {
   department_name?: string | null;
 }
 
-export interface PaymentMetadata extends Metadata {
+export type PaymentMetadata = Pick<SaleRecord, 'agreed_price_approval'> & {
   store_id: string;
   cashier_id: string;
   cashier_name: string;
-}
+};
 
 export interface AppliedCoupon {
   code: string;
@@ -70,19 +71,20 @@ export const storeCreditPlan = (sale: CheckoutSale, tender: TenderId) =>
   });
 
 /** What goes with every payment call and every completed sale. */
-export function saleMetadata(sale: CheckoutSale): Metadata {
+export function saleMetadata(sale: CheckoutSale): SaleRecord {
   const { customer, coupon, fulfillmentMode } = sale;
   const named = namedCustomerOf(sale);
-  const own = {
+  const own: SaleRecord = {
     ...sale.register,
     ...saleTotals(sale.items, sale.chargeCents),
     customerId: customer?.id,
-    ...(named && {
-      customer_id: named.id,
-      customerName: named.name,
-      institutionName: named.institution_name || named.employer_institution_name,
-      departmentName: named.department_name,
-    }),
+    ...(named &&
+      ({
+        customer_id: named.id,
+        customerName: named.name,
+        institutionName: named.institution_name || named.employer_institution_name,
+        departmentName: named.department_name,
+      } satisfies Partial<SaleRecord>)),
     isWalkIn: named === null,
     fulfillmentMode,
     fulfillment_mode: fulfillmentMode,
@@ -97,12 +99,13 @@ export function saleMetadata(sale: CheckoutSale): Metadata {
   return {
     ...mergePartnerBookSaleMetadata(own, sale.partnerPricing, customer?.id, sale.salePartnerId),
     ...visitMetadata(sale),
-    ...(coupon && {
-      coupon_code: coupon.code.trim().toUpperCase(),
-      coupon_discount_cents: coupon.discountCents,
-      partner_benefit_claimed: true,
-      pos_partner_benefit_validation: coupon.validation,
-    }),
+    ...(coupon &&
+      ({
+        coupon_code: coupon.code.trim().toUpperCase(),
+        coupon_discount_cents: coupon.discountCents,
+        partner_benefit_claimed: true,
+        pos_partner_benefit_validation: coupon.validation,
+      } satisfies Partial<SaleRecord>)),
   };
 }
 
@@ -120,12 +123,12 @@ const WALLET_DETAILS = [
 export const walletSaleDetails = (sale: CheckoutSale): Metadata =>
   Object.fromEntries(Object.entries(saleMetadata(sale)).filter(([key]) => WALLET_DETAILS.includes(key)));
 
-function visitMetadata({ activeVisit, fulfillmentMode }: CheckoutSale): Metadata {
+function visitMetadata({ activeVisit, fulfillmentMode }: CheckoutSale): Partial<SaleRecord> {
   if (!activeVisit?.visitId) return {};
   const source = { channel: 'field', visit_id: activeVisit.visitId, type: 'pos', platform: 'pos' };
   if (fulfillmentMode !== 'take_now') return { visit_id: activeVisit.visitId, source };
   const locationId = activeVisit.bagLocationId ?? null;
-  const van = { fulfillment_source_type: 'agent_bag', fulfillment_source_location_id: locationId };
+  const van = { fulfillment_source_type: 'agent_bag', fulfillment_source_location_id: locationId } as const;
   return {
     visit_id: activeVisit.visitId,
     fulfillmentSourceType: 'agent_bag',

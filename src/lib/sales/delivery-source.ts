@@ -49,13 +49,25 @@ export function resolveFulfillmentForSale(sale: { fulfillmentMode?: unknown; wal
   };
 }
 
+/** Where a sale's goods leave from and when, as its source record says it. */
+export type DeliverySource = {
+  fulfillment_mode?: FulfillmentMode;
+  fulfillmentMode?: FulfillmentMode;
+  fulfillment_source_type?: StockSourceType;
+  fulfillmentSourceType?: StockSourceType;
+  fulfillment_source_location_id?: string | null;
+  fulfillmentSourceLocationId?: string | null;
+  expected_delivery_at?: string;
+  expectedDeliveryAt?: string;
+};
+
 /** Only what is given changes; a location of null clears it. */
 export function buildDeliverySourcePatch(change: {
   fulfillmentMode?: FulfillmentMode | null;
   fulfillmentSourceType?: StockSourceType | null;
   fulfillmentSourceLocationId?: string | null;
   expectedDeliveryAt?: string | null;
-}): Record<string, string | null> {
+}): DeliverySource {
   const { fulfillmentMode, fulfillmentSourceType, fulfillmentSourceLocationId = null, expectedDeliveryAt } = change;
   return {
     ...(fulfillmentMode && { fulfillment_mode: fulfillmentMode, fulfillmentMode }),

@@ -1,3 +1,5 @@
+import type { CheckoutRecord } from './checkout/checkout-record';
+
 export type PaymentEntryStep = 'method' | 'cash' | 'card' | 'mobile' | 'cheque' | 'confirm_book' | 'confirm_account';
 
 /** Where money is counted, in the order in which that is shown. "cash" lies in the drawer. */
@@ -73,7 +75,7 @@ export const wayBackOf = (method: string): WayBack | null => (isTenderId(method)
 /** Only a named customer has one. */
 export const needsAccount = (method: string): boolean => isTenderId(method) && TENDERS[method].leaves !== null;
 
-/** What the checkout knows of a sale, by key. All of it but the lines is stored with the sale. */
+/** What is stored with a sale, by this release or another. */
 export type CheckoutMetadata = Readonly<Record<string, unknown>>;
 
 export interface PaymentRequest {
@@ -89,7 +91,7 @@ export interface PaymentRequest {
   /** The wallet's number. */
   phone?: string;
   mobileMoneyConfig?: { provider: string };
-  metadata?: CheckoutMetadata;
+  metadata?: CheckoutRecord;
   /** Of the cart that is paid. A second sale under it is refused. */
   cartMark?: string | null;
 }

@@ -139,7 +139,7 @@ describe('a void', () => {
 });
 
 it('packs an order only when its goods are there, and takes them once', async () => {
-  const soap = (quantity: number) => ({ product_id: products[2].id, quantity, price_cents: 1200 });
+  const soap = (quantity: number) => ({ product_id: products[2].id, quantity, unit_price_cents: 1200 });
   const order = { saleId: await sell(cocoaFor(8400, 'cod', 8400, { cartItems: [soap(3), soap(4)] })), storeId };
   await expect(captureDeliverySaleStock(order)).rejects.toThrow('on the floor: Bar soap (need 7, have 5). Receive');
 

@@ -28,7 +28,7 @@ export function cocoaFor(totalCents: number, method: string, amount = totalCents
     amount,
     currency: 'GHS',
     method,
-    metadata: { ...sale, subtotal_cents: totalCents, total_cents: totalCents, ...metadata },
+    metadata: { ...sale, subtotal_cents: totalCents, tax_cents: 0, total_cents: totalCents, ...metadata },
   };
 }
 

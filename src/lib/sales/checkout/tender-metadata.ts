@@ -3,29 +3,24 @@ import { filledText } from '@/lib/values/server-row';
 import type { AllocationLine } from '../allocation/oldest-first';
 import { wholeCents } from '../cents';
 import { resolveFulfillmentForSale } from '../delivery-source';
-import type { CheckoutMetadata } from '../tenders';
+import type { CheckoutRecord, TenderRecord } from './checkout-record';
 
 // What the checkout says of its tender.
 
-export function deliveryFlagsFromMetadata(metadata: CheckoutMetadata) {
-  const { skipInventory, ...statuses } = resolveFulfillmentForSale({
-    fulfillmentMode: metadata.fulfillmentMode ?? metadata.fulfillment_mode,
-    walkIn: Boolean(metadata.isWalkIn),
-  });
+export function deliveryFlagsFromMetadata({ fulfillmentMode, isWalkIn }: Omit<CheckoutRecord, 'cartItems'>) {
+  const { skipInventory, ...statuses } = resolveFulfillmentForSale({ fulfillmentMode, walkIn: isWalkIn });
   return { skipInventoryDeduction: skipInventory, ...statuses };
 }
 
 /** This sale's share of the cash, where the checkout split it between older debts and the sale. */
-export function salePaidCentsOf({ salePaidCents }: CheckoutMetadata): number | null {
-  return salePaidCents !== undefined && Number.isFinite(Number(salePaidCents)) ? wholeCents(salePaidCents) : null;
-}
+export const salePaidCentsOf = ({ salePaidCents }: TenderRecord): number | null =>
+  salePaidCents === undefined ? null : wholeCents(salePaidCents);
 
 /** The older sales that the cash pays. */
-export function olderAllocationLinesOf({ olderAllocationLines: lines }: CheckoutMetadata): AllocationLine[] {
-  return (Array.isArray(lines) ? lines.filter(isRecord) : [])
-    .map((line) => ({ saleId: String(line.saleId ?? '').trim(), amountCents: wholeCents(line.amountCents) }))
+export const olderAllocationLinesOf = ({ olderAllocationLines: lines = [] }: TenderRecord): AllocationLine[] =>
+  lines
+    .map(({ saleId, amountCents }) => ({ saleId: saleId.trim(), amountCents: wholeCents(amountCents) }))
     .filter((line) => line.saleId && line.amountCents > 0);
-}
 
 export interface ChequeCheckoutPayload {
   chequeNumber: string;
@@ -38,8 +33,8 @@ export interface ChequeCheckoutPayload {
 }
 
 /** Null while anything that names the cheque is missing. */
-export function readChequeCheckoutPayload(metadata: CheckoutMetadata): ChequeCheckoutPayload | null {
-  const cheque = metadata.chequeDetails ?? metadata.cheque_details;
+export function readChequeCheckoutPayload({ chequeDetails }: TenderRecord): ChequeCheckoutPayload | null {
+  const cheque: unknown = chequeDetails;
   if (!isRecord(cheque)) return null;
   const text = (camel: string, snake: string) => String(cheque[camel] ?? cheque[snake] ?? '').trim();
   const required = {

@@ -12,6 +12,7 @@ import {
   type Tendered,
 } from '@/lib/checkout/checkout-sale';
 import { REP_CREDIT_BLOCK_MESSAGE, salesRepCreditAction } from '@/lib/customers/credit-limit';
+import type { TenderRecord } from '@/lib/sales/checkout/checkout-record';
 import type { PaymentRequest, PaymentResult, TenderId } from '@/lib/sales/tenders';
 import { customerService } from '@/services/customers';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
@@ -58,7 +59,7 @@ export const paidFor = (sale: CheckoutSale): PaidFor => ({
   totalCents: sale.chargeCents,
 });
 
-type Payment = Omit<PaymentRequest, 'currency'> & { method: TenderId };
+type Payment = Omit<PaymentRequest, 'currency' | 'metadata'> & { method: TenderId; metadata?: TenderRecord };
 
 export function pay(sale: CheckoutSale, payment: Payment): Promise<PaymentResult> {
   const metadata = { ...saleMetadata(sale), cartItems: sale.items, ...payment.metadata };

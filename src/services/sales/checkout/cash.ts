@@ -1,6 +1,7 @@
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { creditLimitDeltaAfterPaymentCents } from '@/lib/customers/credit-limit';
+import type { TenderRecord } from '@/lib/sales/checkout/checkout-record';
 import type { Ask } from '@/services/sales/online-payments/under-way';
 import { checkCreditLimit, record, refused, type TenderOutcome } from './attempt';
 
@@ -23,7 +24,15 @@ export async function takeCash(sale: CheckoutSale, cash: CashTenderResult, ask: 
   }
 
   const fulfillmentStatus = isWalkIn ? 'delivered' : undefined;
-  const figures = { amountReceived, change, isPartial, newCredit, debtCleared, creditApplied, changeToCredit };
+  const figures: TenderRecord = {
+    amountReceived,
+    change,
+    isPartial,
+    newCredit,
+    debtCleared,
+    creditApplied,
+    changeToCredit,
+  };
   return record(
     sale,
     {

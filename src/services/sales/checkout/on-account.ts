@@ -1,6 +1,7 @@
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { type CheckoutSale, namedCustomerOf, storeCreditPlan } from '@/lib/checkout/checkout-sale';
 import { type ChequeEntry, parseCollectAmountCents, validateCollectInput } from '@/lib/payments/collect-input';
+import type { TenderRecord } from '@/lib/sales/checkout/checkout-record';
 import type { Ask } from '@/services/sales/online-payments/under-way';
 import { checkCreditLimit, NEEDS_DELIVERY_CUSTOMER, record, refused, type TenderOutcome } from './attempt';
 import { paidToThisSale } from './cash';
@@ -14,7 +15,7 @@ export async function bookCashOnDelivery(asked: CheckoutSale, ask: Ask): Promise
   const sale: CheckoutSale = { ...asked, fulfillmentMode: 'deliver_later' };
   if (!namedCustomerOf(sale)) return NEEDS_DELIVERY_CUSTOMER;
   const plan = storeCreditPlan(sale, 'cod');
-  const metadata = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later', isCoD: true };
+  const metadata = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later', isCoD: true } as const;
   return (
     (await checkCreditLimit(sale, plan.balanceDeltaCents, ask)) ??
     record(
@@ -75,7 +76,13 @@ export async function takeCheque(
     cheque_date: entry.chequeDate.trim(),
     due_date: entry.dueDate.trim(),
   };
-  const cashPart = cash && { amountReceived: paidToThisSale(cash), debtCleared: cash.debtCleared, creditApplied };
+  const cashPart =
+    cash &&
+    ({
+      amountReceived: paidToThisSale(cash),
+      debtCleared: cash.debtCleared,
+      creditApplied,
+    } satisfies TenderRecord);
   return record(
     sale,
     {
@@ -84,12 +91,13 @@ export async function takeCheque(
       metadata: {
         chequeDetails: cheque,
         ...cashPart,
-        ...(cash && {
-          isPartial: true,
-          splitCashReceivedCents: paidToThisSale(cash),
-          salePaidCents: paidToThisSale(cash),
-          olderAllocationLines: cash.olderAllocationLines ?? [],
-        }),
+        ...(cash &&
+          ({
+            isPartial: true,
+            splitCashReceivedCents: paidToThisSale(cash),
+            salePaidCents: paidToThisSale(cash),
+            olderAllocationLines: cash.olderAllocationLines ?? [],
+          } satisfies TenderRecord)),
       },
     },
     {

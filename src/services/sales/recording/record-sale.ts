@@ -1,6 +1,7 @@
 import type { ReadDb } from '@/db';
 import type { StoreRow } from '@/db/schema/rows';
 import { OUTLET_IS_CLOSING } from '@/lib/access/may-sell';
+import type { AgreedPriceApproval } from '@/lib/cart/records';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { resolveOrderAssigneeOnCreate } from '@/lib/orders/list-scope';
@@ -47,7 +48,7 @@ export interface LocalSaleInput {
   skipInventoryDeduction?: boolean;
   fulfillmentStatus?: string;
   lifecycleStatus?: string;
-  agreedPriceApproval?: CheckoutMetadata | null;
+  agreedPriceApproval?: AgreedPriceApproval | null;
   /** What the tender writes on the customer's account. When it fails, nothing of the sale remains. */
   inTransaction?: (write: LocalWrite) => Promise<void>;
 }

@@ -7,6 +7,7 @@ import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { signedCents } from '@/lib/sales/cents';
+import type { TenderRecord } from '@/lib/sales/checkout/checkout-record';
 import { type CheckoutLedgerRow, checkoutLedgerRowId } from '@/lib/sales/checkout/ledger-rows';
 import { extractSaleContext, type SaleContext } from '@/lib/sales/checkout/sale-context';
 import type { SaleLineInput } from '@/lib/sales/checkout/sale-lines';
@@ -21,7 +22,7 @@ import {
   olderAllocationLinesOf,
   type PendingChequeDetails,
 } from '@/lib/sales/checkout/tender-metadata';
-import type { CheckoutMetadata, PaymentRequest, TenderId } from '@/lib/sales/tenders';
+import type { PaymentRequest, TenderId } from '@/lib/sales/tenders';
 import type { LocalWrite } from '@/services/local-write';
 import {
   insertPaymentAllocationRowsInTxn,
@@ -99,7 +100,7 @@ export async function assertStoreCreditIsForNamedCustomer(
 interface Tendered extends Pick<LocalSaleInput, 'paymentMethod' | 'paymentStatus' | 'changeDueCents'> {
   amountReceivedCents: number;
   /** Added to the checkout's own. */
-  metadata?: CheckoutMetadata;
+  metadata?: TenderRecord & { cheque_details?: PendingChequeDetails };
   ledgerRows: readonly CheckoutLedgerRow[];
   chequeDetails?: PendingChequeDetails;
   /** What is owed on account or on delivery. */

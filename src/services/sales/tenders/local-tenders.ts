@@ -1,5 +1,4 @@
 import { newId } from '@/lib/ids';
-import { stringFrom } from '@/lib/sales/checkout/sale-context';
 import { failedPayment, type PaymentRequest, type PaymentResult } from '@/lib/sales/tenders';
 import { messageOr } from '@/lib/values/error-message';
 import { resolveStoreLedgerChequeEnabled } from '@/services/settings/pos-payment-policy';
@@ -53,7 +52,7 @@ export const processOnAccountPayment = tender({
 
 export const processChequePayment = tender({
   async persist(saleId, request) {
-    const storeId = stringFrom(request.metadata ?? {}, ['store_id', 'storeId']);
+    const storeId = request.metadata?.store_id;
     if (!storeId || !(await resolveStoreLedgerChequeEnabled(storeId)))
       throw new Error('Cheque is not enabled for this store.');
     await persistChequeSale(saleId, request);

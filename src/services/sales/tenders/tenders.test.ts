@@ -132,25 +132,26 @@ it('spends store credit once when two sales ask for it at the same moment', asyn
 });
 
 it.each([
-  ['a cheque', cocoaFor(1000, 'cheque', 1000, { chequeDetails: CHEQUE }), 1800],
-  ['cash that goes to an older debt', cocoaFor(600, 'cash', 600), 800],
-])('lets a customer over the credit limit buy with %s, as the till does', async (_, request, due) => {
+  ['a cheque', 'cheque', 1800],
+  ['cash that goes to an older debt', 'cash', 800],
+])('lets a customer over the credit limit buy with %s, as the till does', async (_, method, due) => {
   const account = await openAccount(800);
   await expectServerToAgree(server());
   const limit = { block_business_credit_limit: true, default_credit_limit_cents: 500 };
   server().store.change({}, (write) => write.put('store_settings', { store_id: storeId, ...limit }));
   const cash = previewCash({ ...account, chargeCents: 600, isNamed: true, formatMoney: String }, 600);
   const split = { ...cash, isPartial: true, salePaidCents: cash.appliedToThisSaleCents };
-  await sell(request.method === 'cash' ? { ...request, metadata: { ...request.metadata, ...split } } : request);
+  await sell(
+    method === 'cash' ? cocoaFor(600, 'cash', 600, split) : cocoaFor(1000, 'cheque', 1000, { chequeDetails: CHEQUE }),
+  );
   await expectServerToAgree(server());
   expect(await readBalance()).toBe(due);
 });
 
 it('takes packs and fractions from the shelf in base units, and goods to be delivered not yet', async () => {
-  const pack = { product_id: TINY.products[0].id, quantity: 3, conversion_factor: 1.1, price_cents: 1000 };
-  await sell(
-    cocoaFor(3015, 'cash', 3015, { cartItems: [pack, { id: pack.product_id, qty: '0.29', price_cents: 50 }] }),
-  );
+  const pack = { product_id: TINY.products[0].id, quantity: 3, conversion_factor: 1.1, unit_price_cents: 1000 };
+  const weighed = { product_id: pack.product_id, quantity: 0.29, unit_price_cents: 50 };
+  await sell(cocoaFor(3015, 'cash', 3015, { cartItems: [pack, weighed] }));
   await sell(by('cod')());
   expect(await readCocoaStock()).toBe(20.41);
   expect(await readRows('SELECT base_quantity, subtotal_cents FROM sale_items ORDER BY rowid LIMIT 2')).toEqual([

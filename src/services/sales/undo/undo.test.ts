@@ -58,7 +58,7 @@ const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_lat
 describe('a return', () => {
   it('in parts adds up to the discounted total, writes off what is damaged, and leaves nothing for a third', async () => {
     const cartItems = [{ product_id: products[0].id, product_name: 'Cocoa', quantity: 3, unit_price_cents: 400 }];
-    const saleId = await sell(cocoaFor(1000, 'cash', 1000, { cartItems, discountCents: 200 }));
+    const saleId = await sell(cocoaFor(1000, 'cash', 1000, { cartItems, coupon_discount_cents: 200 }));
     await undo(saleId, 1, { refundMethod: 'cash' });
     const sale = await open(saleId);
     const paidFor = (quantity: number) => undoStep2(sale, tins(sale, quantity)).items[0]?.paidValueCents;
@@ -83,7 +83,7 @@ describe('a return', () => {
   it('in CFA francs is worth whole ones', async () => {
     await (await getLocalDb()).execAsync("UPDATE stores SET currency_code = 'XOF'");
     const cartItems = [{ product_id: products[0].id, product_name: 'Cocoa', quantity: 3, unit_price_cents: 40_000 }];
-    const saleId = await sell(cocoaFor(100_000, 'cash', 100_000, { cartItems, discountCents: 20_000 }));
+    const saleId = await sell(cocoaFor(100_000, 'cash', 100_000, { cartItems, coupon_discount_cents: 20_000 }));
     for (const quantity of [1, 2]) await undo(saleId, quantity, { refundMethod: 'cash' });
     expect((await readReturns()).map((back) => back.total_cents)).toEqual([-33_300, -66_700]);
   });
