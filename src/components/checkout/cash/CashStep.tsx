@@ -95,6 +95,14 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
         onSubmitEditing={confirm}
         inputStyle={styles.amount}
       />
+      {!isLoading && received > cashDue && !hasChange ? (
+        <NoChangePanel
+          goesToDebt={formatMoney(received - cashDue)}
+          bill={formatMoney(cashDue)}
+          disabled={isProcessing}
+          onGiveChange={() => setChangeOf(text)}
+        />
+      ) : null}
       <QuickAmounts
         amounts={quickAmounts(cashSale, sale.currency)}
         chosenCents={isEntered ? received : null}
@@ -110,14 +118,6 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
           preview={preview}
           currency={sale.currency}
           onKeepChange={isNamed && !givesChange ? setKeepChange : undefined}
-        />
-      ) : null}
-      {!isLoading && received > cashDue && !hasChange ? (
-        <NoChangePanel
-          goesToDebt={formatMoney(received - cashDue)}
-          bill={formatMoney(cashDue)}
-          disabled={isProcessing}
-          onGiveChange={() => setChangeOf(text)}
         />
       ) : null}
       <View aria-live="polite" style={styles.notices}>
