@@ -16,7 +16,7 @@ import {
   buildOldestFirstAllocationLines,
   compareSalesOldestFirst,
 } from '../../../src/lib/sales/allocation/oldest-first';
-import { sumCents } from '../../../src/lib/sales/cents';
+import { sumCents, wholeCents } from '../../../src/lib/sales/cents';
 import { paidSaleIdOf } from '../../../src/lib/sales/checkout/ledger-rows';
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
@@ -184,20 +184,24 @@ export function settlePaidState(write: Writer, store: Store, saleId: string): vo
   });
 }
 
+const waitingForChequeOn = (store: Store, sale: Row): number =>
+  openChequeCents(store.having('credit_transactions', 'transaction_id', sale.id).filter(isThere));
+
 /**
  * Whoever has paid too much isn't asked for more at the door: what is over is put on their orders, from where the tills
- * subtract it. Gives those orders. Beside a debt from the counter, store credit is the customer's to spend.
+ * subtract it. Gives those orders. Store credit that covers a debt from the counter before them stays the customer's to spend.
  */
 export function placeOverpayments(write: Writer, store: Store, customerId: string): Row[] {
   let over = unplacedStoreCredit(store, customerId);
   const payments = (over > 0 ? store.having('credit_transactions', 'customer_id', customerId) : []).toSorted(
     (a, b) => freeOf(store, b)[0] - freeOf(store, a)[0],
   );
-  const open = openDebtsOf(store, customerId)
-    .map(({ sale }) => sale)
-    .filter((sale) => sale.fulfillment_status !== 'not_required');
-  return open.filter((sale) => {
+  return openDebtsOf(store, customerId).flatMap(({ sale, cents }) => {
     const before = over;
+    if (sale.fulfillment_status === 'not_required') {
+      over = Math.max(0, over - wholeCents(cents - waitingForChequeOn(store, sale)));
+      return [];
+    }
     for (const payment of payments) {
       const [unplaced, onEarlierDebt] = freeOf(store, payment);
       const amount = Math.min(over, openOn(store, sale), unplaced + sum(onEarlierDebt));
@@ -220,7 +224,7 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
         recorded_by: payment.recorded_by ?? null,
       });
     }
-    return over < before;
+    return over < before ? [sale] : [];
   });
 }
 
@@ -239,8 +243,7 @@ export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
     createdAt: String(sale.placed_at ?? sale.created_at),
     kind: 'order' as const,
     isToCome: areGoodsToCome(sale.fulfillment_status),
-    remainingCents:
-      owed - openChequeCents(store.having('credit_transactions', 'transaction_id', sale.id).filter(isThere)),
+    remainingCents: owed - waitingForChequeOn(store, sale),
   }));
   const balance = {
     saleId: EARLIER_BALANCE_LINE_ID,

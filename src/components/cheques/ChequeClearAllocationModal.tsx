@@ -11,7 +11,7 @@ import { useAttempt } from '@/components/payments/use-attempt';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { usePlace } from '@/components/place';
 import { ChequeClearPlanChangedError, chequeClearPlanFingerprint } from '@/lib/receivables/cheque-clear-plan';
-import { chequePresentationAttempt } from '@/lib/receivables/cheque-details';
+import { chequePresentationAttempt, saleOfCheque } from '@/lib/receivables/cheque-details';
 import { type PaymentPlan, paymentPlanQuestion, planClearance } from '@/lib/receivables/payment-plan';
 import { updateChequeStatus } from '@/services/receivables';
 import { refreshCustomerDebtsBeforePayment } from '@/services/sync/pre-payment-refresh';
@@ -21,14 +21,16 @@ const CONFIRM = 'Confirm clearance';
 
 /** Shows what the cheque's money will pay, and clears it only while that still holds. */
 export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDialogProps) {
-  const { id, storeId, customerId, amountCents, transactionId } = cheque;
+  const { id, storeId, customerId, amountCents } = cheque;
   const { money } = useOutletMoney();
   const { name: outletName } = usePlace();
   const [attemptId] = useState(chequePresentationAttempt(cheque.chequeDetails));
   const [hasChanged, setHasChanged] = useState(false);
   const { attempt, isBusy, error } = useAttempt();
   const payer = usePaymentAccount(customerId, isBusy, 'Could not load this customer.', true);
-  const plan = payer.account && planClearance(payer.account, amountCents, transactionId);
+  const plan =
+    payer.account &&
+    planClearance(payer.account, amountCents, saleOfCheque(cheque.transactionId, cheque.chequeDetails));
 
   async function clear(shown: PaymentPlan) {
     const question = paymentPlanQuestion(shown, money, outletName);

@@ -78,7 +78,7 @@ function AccountHead({ account, onRecordPayment }: { account: PaymentAccount; on
       <OutstandingChequeControls cheques={account.cheques} />
       {account.debts.lines.length > 0 ? (
         <SectionHeading inCard level={3}>
-          Open debts, oldest first
+          Open debts
         </SectionHeading>
       ) : null}
     </View>

@@ -17,7 +17,7 @@ export function planChequeClearance(
   open: readonly CustomerDebtLine[],
   paymentCents: number,
   dueCents: number | null | undefined,
-  /** At whose checkout it was taken. */
+  /** For which it was taken. */
   saleId?: string | null,
 ): ChequeClearPlan {
   const debts = debtsPayableByPayment(inTurnFor(saleId, open), { cheque: true }).map(asOldestFirstDebt);

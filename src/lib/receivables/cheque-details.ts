@@ -35,6 +35,8 @@ export type ChequeDetails = {
   received_at?: string;
   cheque_date?: string;
   due_date?: string;
+  /** Where it was taken for a sale after its checkout. */
+  for_sale_id?: string;
   /** Oldest first. */
   status_history?: ChequeStatusEntry[];
   deposited_at?: string | null;
@@ -64,6 +66,10 @@ export const CHEQUE_REASON_REQUIRED_MESSAGE = 'A reason is required to cancel th
 const CHEQUE_NOT_ISSUED_MESSAGE = 'Only an issued cheque can be cancelled.';
 
 export const parseChequeDetails = (value: unknown): ChequeDetails | null => readRecord(value);
+
+/** The sale for which it was taken, at the checkout or later. */
+export const saleOfCheque = (checkoutSaleId: string | null, details: MaybeDetails): string | null =>
+  checkoutSaleId ?? details?.for_sale_id ?? null;
 
 export const serializeChequeDetails = (value: unknown): string | null => jsonText(value) || null;
 

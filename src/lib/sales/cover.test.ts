@@ -88,12 +88,16 @@ it.each<[string, Partial<SalesCoverTicket>, Partial<SaleLedgerSnapshot>, object]
   expect(salesTicketParts(ticket(sale), ledgers)).toMatchObject({ ...parts, needsReviewCents: 0 });
 });
 
-it('takes what the account no longer carries off the oldest ticket', () => {
-  const tickets = [ticket({ id: 'new', totalCents: 3000, createdAt: 2 }), ticket({ id: 'old', totalCents: 4000 })];
+it('takes what the account no longer carries off the oldest ticket whose goods the customer has', () => {
+  const tickets = [
+    ticket({ id: 'to come', totalCents: 1000, createdAt: 0, fulfillmentStatus: 'packed' }),
+    ticket({ id: 'new', totalCents: 3000, createdAt: 2 }),
+    ticket({ id: 'old', totalCents: 4000 }),
+  ];
   const remaining = (needing?: Set<string>) =>
-    [...salesCreditCoverByTicket(tickets, new Map(), new Map([['ama', 5000]]), needing).values()].map(
+    [...salesCreditCoverByTicket(tickets, new Map(), new Map([['ama', 6000]]), needing).values()].map(
       (cover) => cover.remainingCents,
     );
-  expect(remaining()).toEqual([2000, 3000]);
-  expect(remaining(new Set())).toEqual([4000, 3000]);
+  expect(remaining()).toEqual([2000, 3000, 1000]);
+  expect(remaining(new Set())).toEqual([4000, 3000, 1000]);
 });

@@ -5,12 +5,13 @@ import { renderOnDevice } from '@/components/testing';
 import { customerService } from '@/services/customers';
 import { applyTicketCommand } from '@/services/orders/tickets';
 import { updateChequeStatus } from '@/services/receivables';
-import { resolveDefaultAllocationLines } from '@/services/receivables/payments';
+import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
+import { recordCustomerPaymentWithAllocations, resolveDefaultAllocationLines } from '@/services/receivables/payments';
 import { getOutstandingSalePaymentCents, settleOutstandingSalePayment } from '@/services/sales/collect';
 import { CHEQUE, cocoaFor, expectServerToAgree, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
-import { planOntoDebts } from '../../../../server/books/money/allocations';
+import { planOntoDebts, putShare } from '../../../../server/books/money/allocations';
 import { postCredit } from '../../../../server/books/money/credit';
 import { TINY } from '../../../../server/testing';
 import type { PaymentSheet } from '../sheet/use-payment-sheet';
@@ -36,7 +37,9 @@ it.each([
   renderOnDevice(<CashStep sheet={{ sale } as unknown as PaymentSheet} />);
   await screen.findByText('Exact cash');
   fireEvent.change(screen.getByLabelText('Amount received'), { target: { value: '20' } });
-  expect(screen.getByText(/ received: /).textContent).toContain('GH₵12.00 pays this sale, GH₵8.00 change');
+  expect(screen.getByText(/ received: /).textContent).toContain(
+    'GH₵12.00 pays this sale, GH₵8.00 change. Customer will owe GH₵40.00, all of it for goods still to come.',
+  );
 });
 
 it('money on the account pays first what the customer has got, at the till and at the server', async () => {
@@ -53,6 +56,24 @@ it('money on the account pays first what the customer has got, at the till and a
   expect(planOntoDebts(store, store.get('credit_transactions', payment.id) ?? {})).toEqual(lines);
 });
 
+it('what two tills took for the same debt pays no order that is still to come before other goods', async () => {
+  const sold = () => sell(cocoaFor(3000, 'on_account'));
+  const [orderId, paidId, takenId] = [await order('on_account'), await sold(), await sold()];
+  await runSyncCycle('manual');
+  const { store } = server();
+  const line = { saleId: paidId, amountCents: 3000 };
+  const payment = { customer_id: customerId, store_id: storeId, type: 'payment', amount_cents: -3000 };
+  store.change({}, (write) => putShare(write, postCredit(write, store, { id: 'other', ...payment }), line));
+  await recordCustomerPaymentWithAllocations({
+    ...{ customerId, storeId, type: 'payment', amountCents: 3000 },
+    allocationLines: [line],
+  });
+  for (let cycle = 0; cycle < 3; cycle += 1) await runSyncCycle('manual');
+  const { owed } = await listCustomerDebtLines(storeId, customerId);
+  expect(owed.map(({ saleId, remainingCents }) => [saleId, remainingCents])).toEqual([[orderId, 4000]]);
+  expect(await getOutstandingSalePaymentCents(takenId)).toBe(3000);
+});
+
 it('money that is taken for an order pays that one, also before it is delivered', async () => {
   const orderId = await order('on_account');
   const byChequeId = await order('cheque', { chequeDetails: { ...CHEQUE, amountCents: 4000 } });
@@ -61,9 +82,16 @@ it('money that is taken for an order pays that one, also before it is delivered'
   await settleOutstandingSalePayment({ saleId: orderId, storeId, amountCents: 1000 });
   expect(await owed()).toEqual([3000, 3000]);
 
-  const cheque = await readRow('credit_transactions', `transaction_id = '${byChequeId}' AND type = 'cheque'`);
-  for (const step of ['deposited', 'cleared'] as const)
-    await updateChequeStatus(String(cheque?.id), step, { userId: cashier.id });
+  const clear = async (id: unknown) => {
+    for (const step of ['deposited', 'cleared'] as const)
+      await updateChequeStatus(String(id), step, { userId: cashier.id });
+  };
+  await clear((await readRow('credit_transactions', `transaction_id = '${byChequeId}' AND type = 'cheque'`))?.id);
   expect([await readSale(byChequeId), await owed()]).toMatchObject([{ buyer_payment_status: 'paid' }, [3000, 3000]]);
+
+  const chequeDetails = { cheque_number: '7', bank_code: 'gcb' };
+  const later = await settleOutstandingSalePayment({ saleId: orderId, storeId, amountCents: 1000, chequeDetails });
+  await clear(later.creditTransaction?.id);
+  expect(await owed()).toEqual([2000, 3000]);
   await expectServerToAgree(server());
 });

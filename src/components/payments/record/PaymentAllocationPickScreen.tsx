@@ -35,7 +35,7 @@ export function PaymentAllocationPickScreen(props: PickScreenProps) {
   // A cheque is split when it clears, so there is nothing to choose today.
   const mayPick = !offer.isCheque || offer.useCredit;
   // Money for an order that is still to come is meant for that one.
-  const isMeant = mayPick && account.debts.pickable.some((debt) => debt.isToCome && debt.saleId === saleId);
+  const isMeant = account.debts.pickable.some((debt) => debt.isToCome && debt.saleId === saleId);
   const [firstIds, setFirstIds] = useState<readonly string[]>(isMeant && saleId ? [saleId] : []);
   const planOf = (debts: PaymentAccount) => planPayment(debts, { ...offer, firstIds });
   const plan = planOf(account);

@@ -20,7 +20,7 @@ const LINES_AT_ONCE = 20;
 
 interface PlanPreviewProps {
   plan: PaymentPlan;
-  /** Where the person may choose: those they put first, and a tap on one. */
+  /** Those that are paid before the others, and, where the person may choose, a tap on one. */
   firstIds?: readonly string[];
   onPick?(saleId: string): void;
 }
@@ -50,7 +50,9 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
         />
       </View>
       {plan.isWaiting ? (
-        <Note>Due is unchanged until the cheque clears. It then pays the oldest debt first.</Note>
+        <Note>
+          {`Due is unchanged until the cheque clears.${firstIds.length > 0 ? '' : ' It then pays the oldest debt first.'}`}
+        </Note>
       ) : null}
       {onPick && plan.debts.length > 1 ? (
         <Note>The oldest debt is paid first. Tap a sale to pay it before the others.</Note>

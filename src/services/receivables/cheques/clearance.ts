@@ -6,7 +6,7 @@ import {
   chequeClearPlanFingerprint,
   planChequeClearance,
 } from '@/lib/receivables/cheque-clear-plan';
-import { chequeHasCleared } from '@/lib/receivables/cheque-details';
+import { chequeHasCleared, parseChequeDetails, saleOfCheque } from '@/lib/receivables/cheque-details';
 import { CHEQUE_RESPLIT_NOTE } from '@/lib/receivables/shares';
 import type { AllocationLine } from '@/lib/sales/allocation/oldest-first';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
@@ -22,7 +22,7 @@ export async function computeChequeClearAllocation(
     customerId: string;
     paymentCents: number;
     dueCents?: number | null;
-    /** At whose checkout it was taken. */
+    /** For which it was taken. */
     saleId?: string | null;
   },
   db?: ReadDb,
@@ -51,8 +51,8 @@ export async function planClearedChequeLines(
   if (!customer) throw new Error('Customer not found for this outlet.');
 
   const dueCents = signedCents(customer.cents);
-  const taken = { storeId, customerId, paymentCents, dueCents, saleId: cheque.transaction_id };
-  const plan = await computeChequeClearAllocation(taken, db);
+  const saleId = saleOfCheque(cheque.transaction_id, parseChequeDetails(cheque.cheque_details));
+  const plan = await computeChequeClearAllocation({ storeId, customerId, paymentCents, dueCents, saleId }, db);
   if (fingerprint !== undefined && fingerprint !== chequeClearPlanFingerprint(plan)) {
     throw new ChequeClearPlanChangedError(dueCents);
   }

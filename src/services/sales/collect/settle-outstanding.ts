@@ -201,6 +201,7 @@ async function payOnAccount(
         ...cheque,
         photo_url: cheque.photo_url || null,
         amount_cents: amountCents,
+        for_sale_id: row.id,
         status: 'pending',
         received_at: nowIso(),
       },
