@@ -85,5 +85,6 @@ export const printFreshPaymentReceipt = (
     await refreshCustomerDebtsBeforePayment();
     const account = await readPaymentAccount(storeId, customerId);
     const customer = (await customerService.getCustomerById(customerId)) ?? account;
-    return { ...payment, customer, balanceAfterCents: account.balanceCents };
+    const { toComeCents } = account.debts;
+    return { ...payment, customer, balanceAfterCents: account.balanceCents, toComeCents };
   });

@@ -1,3 +1,5 @@
+import { toComeText } from '@/lib/receivables/debt-lines';
+
 export interface CashSentenceInput {
   receivedCents: number;
   cashDueCents: number;
@@ -5,6 +7,8 @@ export interface CashSentenceInput {
   thisSaleCents: number;
   changeCents: number;
   dueAfterCents: number;
+  /** What of that is for orders that the customer hasn't got yet. */
+  toComeCents: number;
   chequeCents: number;
   hasOlderDebt: boolean;
   keepChangeAsCredit: boolean;
@@ -25,7 +29,9 @@ export function formatCheckoutCashPreview(input: CashSentenceInput): string | nu
       `${money(input.chequeCents)} balance recorded as a pending cheque; it still counts as owed until the cheque clears.`,
     );
   }
-  if (whole(input.dueAfterCents) > 0) parts.push(`Customer will owe ${money(input.dueAfterCents)}.`);
+  const dueAfter = whole(input.dueAfterCents);
+  if (dueAfter > 0)
+    parts.push(`Customer will owe ${money(dueAfter)}${toComeText(whole(input.toComeCents), dueAfter, money)}.`);
   else if (whole(input.olderCents) > 0) parts.push('Customer owes nothing.');
   return parts.join(' ');
 }

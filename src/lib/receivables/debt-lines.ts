@@ -11,6 +11,12 @@ export const EARLIER_BALANCE_LINE_LABEL = 'Earlier balance (not on an order)';
 export const AWAITING_CHEQUE_LINE_LABEL = 'Waiting on cheque';
 export const TO_COME_LINE_LABEL = 'Not delivered yet';
 
+/** Stands behind a due: nobody thinks that they owe for what they haven't got. */
+export function toComeText(toComeCents: number, dueCents: number, formatMoney: (cents: number) => string): string {
+  if (toComeCents <= 0 || dueCents <= 0) return '';
+  return `, ${toComeCents < dueCents ? formatMoney(toComeCents) : 'all'} of it for goods still to come`;
+}
+
 interface BreakdownEntry {
   label: string;
   cents: number;
@@ -44,6 +50,8 @@ export interface CustomerDebtLines {
   /** What the customer owes of those. */
   owed: CustomerDebtLine[];
   awaitingCents: number;
+  /** Of the due, what is for orders that the customer hasn't got yet. */
+  toComeCents: number;
   coveredByEarlierPaymentsCents: number;
 }
 

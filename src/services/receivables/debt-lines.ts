@@ -42,13 +42,16 @@ export async function listCustomerDebtLines(
   const earlier = await readEarlierBalanceLines(db, storeId, customerId, dueCents - openCentsOf(debts));
   const lines = [...debts.flatMap(saleDebtLines), ...earlier].sort(compareDebtLines);
   const pickable = lines.filter((line) => line.pickable);
-  const awaitingCents = sumCents(lines, (line) => (line.pickable ? 0 : line.remainingCents));
+  const awaiting = lines.filter((line) => !line.pickable);
+  const awaitingCents = sumCents(awaiting, (line) => line.remainingCents);
+  const owed = owedOf(pickable, dueCents - awaitingCents);
   return {
     dueCents,
     lines,
     pickable,
-    owed: owedOf(pickable, dueCents - awaitingCents),
+    owed,
     awaitingCents,
+    toComeCents: sumCents([...owed, ...awaiting], (line) => (line.isToCome ? line.remainingCents : 0)),
     coveredByEarlierPaymentsCents: sumCents(debts, (debt) => debt.coveredCents),
   };
 }

@@ -16,6 +16,7 @@ import { groupBy } from '@/lib/values/group-by';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';
 import { OPEN_ROW_SQL } from '@/services/local-write';
+import { listCustomerDebtLines } from './debt-lines';
 import { listUseCreditHistoryGroups } from './shares/store-credit';
 
 /** More ids would make the address too long for a server. */
@@ -33,6 +34,7 @@ export interface StatementRequest {
 export async function loadCustomerStatementSources(request: StatementRequest): Promise<CustomerStatementSources> {
   const { storeId, customerId, restricted, sales, cancelledSaleIds } = request;
   const creditUses = await listUseCreditHistoryGroups(customerId, storeId);
+  const { toComeCents } = await listCustomerDebtLines(storeId, customerId);
   return withLocalDb(async (db) => {
     const { ledger, savedBalanceCents } = await readAccount(db, customerId);
     const saleIds = sales.map(({ id }) => id);
@@ -45,6 +47,7 @@ export async function loadCustomerStatementSources(request: StatementRequest): P
       creditUses,
       ledger,
       savedBalanceCents,
+      toComeCents,
       returns,
       paymentSplits: await readSplits(db, customerId),
       pendingUploadCount: await countUnsent(db, moneyIds),

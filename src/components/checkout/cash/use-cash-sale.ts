@@ -12,6 +12,7 @@ import { refreshThenRead, sharedCheckoutPrePaymentRefresh } from '@/services/syn
 interface Account {
   olderDebts: OlderDebt[];
   laterCents?: number;
+  toComeCents?: number;
   balanceCents?: number;
 }
 
@@ -27,13 +28,14 @@ export function cashSaleOf(sale: CheckoutSale, account?: Account): CashSale {
 }
 
 async function readAccount(storeId: string, customerId: string): Promise<Account> {
-  const [{ owed, awaitingCents }, customer] = await Promise.all([
+  const [{ owed, awaitingCents, toComeCents }, customer] = await Promise.all([
     listCustomerDebtLines(storeId, customerId),
     customerService.getCustomerById(customerId).catch(() => null),
   ]);
   const [toCome, olderDebts] = [owed.filter((debt) => debt.isToCome), owed.filter((debt) => !debt.isToCome)];
   return {
     olderDebts: olderDebts.map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
+    toComeCents,
     laterCents: awaitingCents + totalUnpaidOrderRemainingCents(toCome),
     balanceCents: customer?.credit_balance_cents ?? undefined,
   };
@@ -75,5 +77,6 @@ export function useCashSale(sale: CheckoutSale, isTakingPayment: boolean) {
   useEffect(() => {
     if (latest && customerId && !isTakingPayment) setRead({ customerId, account: latest });
   }, [latest, customerId, isTakingPayment]);
-  return { cashSale: cashSaleOf(sale, account), isLoading: Boolean(customerId) && !account, note };
+  const isLoading = Boolean(customerId) && !account;
+  return { cashSale: cashSaleOf(sale, account), toComeCents: account?.toComeCents ?? 0, isLoading, note };
 }

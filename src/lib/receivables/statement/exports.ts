@@ -2,6 +2,7 @@ import { csvMoney, csvText } from '@/lib/documents/csv';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import { formatCurrency } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { toComeText } from '../debt-lines';
 import { statementDateText } from './period';
 import type { CustomerStatement, StatementPeriod, StatementRow } from './records';
 
@@ -76,7 +77,8 @@ function customerCopy(statement: CustomerStatement, { currency, timeZone, contac
   if (!statement.reconciled) throw new Error('Resolve the statement review warnings before sharing a customer copy.');
   const money = (cents: number) => formatCurrency(cents, currency);
   const balance = (cents: number) => statementBalanceText(cents, currency);
-  const cheques = statement.pendingChequesCents;
+  const { pendingChequesCents: cheques, authoritativeBalanceCents: owed } = statement;
+  const toCome = toComeText(statement.toComeCents, owed, money);
   return {
     money,
     balance,
@@ -96,6 +98,7 @@ function customerCopy(statement: CustomerStatement, { currency, timeZone, contac
       ['Closing', balance(statement.closingCents)],
     ] as const,
     foot: [
+      ...(toCome ? [`Owed now: ${money(owed)}${toCome}.`] : []),
       ...(cheques ? [`Current uncleared cheques: ${money(cheques)} (not counted as payment until cleared).`] : []),
       `Please contact the outlet with any questions about this statement${contact ? `: ${contact}` : '.'}`,
     ],
