@@ -1,3 +1,4 @@
+import { findProducts, searchTextOf } from '../../../src/lib/catalog/product-search';
 import { leafCategoryName } from '../../../src/lib/catalog/taxonomy/tree';
 import { barcodeKey } from '../../../src/lib/intake/library';
 import type { Store } from '../../data/store';
@@ -162,20 +163,22 @@ export interface LibrarySearch {
 }
 
 /** By barcode in any spelling, else by every word of the text. What most shops sell comes first. */
-export function searchProductLibrary(store: Store, search: LibrarySearch): LibraryEntry[] {
+export function searchProductLibrary(store: Store, search: LibrarySearch): readonly LibraryEntry[] {
   const { text, channelId, categoryId, allCountries } = search;
   const key = /^[\d\s-]{8,}$/.test(text) ? barcodeKey(text) : null;
-  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
   const all = [...ownEntries(store, search.merchantId), ...sharedLibrary()];
   const found = all.filter((entry) => {
     if (key) return [entry.barcode, ...entry.barcodes].some((code) => barcodeKey(code) === key);
     if (!allCountries && entry.origin_market !== HOME) return false;
     if (channelId && entry.channel_id !== channelId) return false;
-    if (categoryId && entry.category_id !== categoryId) return false;
-    const name = entry.name.toLowerCase();
-    return words.every((word) => name.includes(word));
+    return !categoryId || entry.category_id === categoryId;
   });
-  return found.sort((a, b) => b.sold_here_merchants - a.sold_here_merchants);
+  return findProducts(
+    found,
+    key ? '' : text,
+    ({ name }) => searchTextOf({ name }),
+    (a, b) => b.sold_here_merchants - a.sold_here_merchants,
+  );
 }
 
 interface Facet {

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { findProducts, searchTextOf } from '../../../src/lib/catalog/product-search';
 import {
   BOOKING_CHANGED,
   bookingPriceCents,
@@ -19,6 +20,7 @@ import { isFigure, type Row, type StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
 import { asInput, type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
+import { byName } from '../../http/query';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 import { sellOptionsOf } from '../catalog/units';
@@ -136,14 +138,11 @@ const MOST_FOUND = 30;
 /** Without a search, all that the outlet sells. */
 function productsToAdd(counter: Counter, search: string | null) {
   const { store, outlet } = counter;
-  const word = search?.trim().toLowerCase() ?? '';
   const listed = listedAt(store, outlet.id)
     .map((id) => store.get('products', id))
-    .filter((product) => product !== undefined)
-    .filter(({ name, sku }) => `${name} ${sku ?? ''}`.toLowerCase().includes(word))
-    .sort((a, b) => String(a.name).localeCompare(String(b.name)));
+    .filter((product) => product !== undefined);
   const found = [];
-  for (const product of listed) {
+  for (const product of findProducts(listed, search ?? '', searchTextOf, byName)) {
     if (search !== null && found.length === MOST_FOUND) break;
     const options = optionsOf(counter, product);
     const { id: productId, name, sku = null } = product;

@@ -1,3 +1,4 @@
+import { findProducts, searchTextOf } from '../../../src/lib/catalog/product-search';
 import { atMerchant, outletsAllowing, ownRow } from '../../auth/access';
 import {
   addCatalog,
@@ -123,17 +124,16 @@ export function catalogCalls(routes: Router, services: Services): void {
     const { query } = call;
     const outlets = outletsWithCatalog(store, catalog.id);
     const filters: Record<string, (product: Row, value: string) => boolean> = {
-      search: ({ name, sku, barcode }, text) =>
-        [name, sku, barcode].join('\n').toLowerCase().includes(text.trim().toLowerCase()),
       category_id: (product, id) => product.shelf_label_id === id,
       sold_at_store_id: (product, id) => isListedAt(store, id, product.id),
       not_sold: (product) => !outlets.some(({ id }) => isListedAt(store, id, product.id)),
       placeholder_price: (product) => !product.price_cents,
     };
     const asked = Object.entries(filters).filter(([key]) => query.get(key));
-    const found = productsOfCatalog(store, catalog.id)
-      .filter((product) => asked.every(([key, holds]) => holds(product, query.get(key) ?? '')))
-      .sort(byName);
+    const narrowed = productsOfCatalog(store, catalog.id).filter((product) =>
+      asked.every(([key, holds]) => holds(product, query.get(key) ?? '')),
+    );
+    const found = findProducts(narrowed, query.get('search') ?? '', searchTextOf, byName);
     const shown = pageOf(call, found).map((product) => ({
       id: product.id,
       name: product.name,

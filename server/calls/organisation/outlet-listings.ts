@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { findProducts, searchTextOf } from '../../../src/lib/catalog/product-search';
 import { atMerchant, atOutlet, atOutletOfMerchant, outletsAllowing } from '../../auth/access';
 import { isListedAt, productsOfCatalog, setListed } from '../../books/catalog/listings';
 import { outletUnitOf } from '../../books/catalog/products';
@@ -31,12 +32,11 @@ export function outletListingCalls(routes: Router, services: Services): void {
 
   routes.get('/merchants/:merchantId/outlets/:outletId/catalog-listings', (call) => {
     const { outlet } = atOutletOfMerchant(services, call, 'products:read');
-    const search = call.query.get('search')?.trim().toLowerCase() ?? '';
     const shelfId = call.query.get('shelf_label_id');
-    const found = productsOfCatalog(store, outlet.catalog_id ?? '')
-      .filter(({ name, sku, barcode }) => !search || [name, sku, barcode].join('\n').toLowerCase().includes(search))
-      .filter((product) => !shelfId || shelfOf(outlet, product)?.id === shelfId)
-      .sort(byName);
+    const onShelf = productsOfCatalog(store, outlet.catalog_id ?? '').filter(
+      (product) => !shelfId || shelfOf(outlet, product)?.id === shelfId,
+    );
+    const found = findProducts(onShelf, call.query.get('search') ?? '', searchTextOf, byName);
     const shown = pageOf(call, found).map((product) => {
       const shelf = shelfOf(outlet, product);
       const unit = pricedUnitAt(store, outlet, product);

@@ -1,4 +1,5 @@
 import { hasProductStatus } from '../../../src/lib/catalog/merchant-products';
+import { findProducts, searchTextOf } from '../../../src/lib/catalog/product-search';
 import { buildCsv } from '../../../src/lib/documents/csv';
 import { atMerchant, outletsAllowing } from '../../auth/access';
 import { currencyOfCatalog } from '../../books/catalog/catalogs';
@@ -15,15 +16,14 @@ export function productListCalls(routes: Router, services: Services): void {
 
   function find(call: Call) {
     const { outlet: home, user } = atMerchant(services, call, 'products:read');
-    const search = call.query.get('search')?.trim().toLowerCase() ?? '';
     const catalogId = call.query.get('catalog_id')?.trim() ?? '';
     const isAsked = (product: Row) =>
       product.merchant_id === home.merchant_id &&
       !product.deleted_at &&
-      (!catalogId || (product.catalog_id ?? 'none') === catalogId) &&
-      (!search || [product.name, product.sku, product.barcode].join('\n').toLowerCase().includes(search));
+      (!catalogId || (product.catalog_id ?? 'none') === catalogId);
     const outlets = (right: string) => outletsAllowing(store, user.id, home.merchant_id, right);
-    return { products: store.all('products').filter(isAsked).sort(byName), outlets };
+    const products = store.all('products').filter(isAsked);
+    return { products: findProducts(products, call.query.get('search') ?? '', searchTextOf, byName), outlets };
   }
 
   /** An outlet with another catalog can't sell it at all. */

@@ -10,6 +10,7 @@ import { Hint } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { SearchField } from '@/components/report/SearchField';
+import { findProducts, searchTextOf } from '@/lib/catalog/product-search';
 import {
   campaignStatusBadge,
   formatCampaignMeta,
@@ -48,12 +49,10 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
   const [search, setSearch] = useState('');
   const [page, setPage] = useState(1);
   const [room, setRoom] = useState(0);
-  const wanted = useDeferredValue(search).trim().toLowerCase();
+  const wanted = useDeferredValue(search);
 
   const joined = list.products.filter(({ subscription }) => subscription);
-  const found = (joinedOnly ? joined : list.products).filter(({ name, sku }) =>
-    `${name} ${sku ?? ''}`.toLowerCase().includes(wanted),
-  );
+  const found = findProducts(joinedOnly ? joined : list.products, wanted, searchTextOf);
   const size = isGrid ? GRID_PAGE_SIZE : LIST_PAGE_SIZE;
   const pageCount = Math.max(1, Math.ceil(found.length / size));
   const current = Math.min(page, pageCount);

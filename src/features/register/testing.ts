@@ -1,5 +1,6 @@
 import type { SellOption } from '@/lib/catalog/product';
-import { type RegisterProduct, searchTextOf } from './catalog/register-product';
+import { searchTextOf } from '@/lib/catalog/product-search';
+import type { RegisterProduct } from './catalog/register-product';
 
 const NO_DISCOUNT = {
   discount_price_cents: null,

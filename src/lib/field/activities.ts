@@ -1,3 +1,4 @@
+import { findProducts, searchTextOf } from '@/lib/catalog/product-search';
 import { isRecord } from '@/lib/values/guards';
 import { trimmedText } from '@/lib/values/words';
 import { isPin, type MaybePin } from './geofence';
@@ -171,8 +172,5 @@ export const cycleCountUom = (currentUomId: string | null | undefined, units: re
 export function filterVanBagItems<
   Item extends { product_name?: string | null; sku?: string | null; barcode?: string | null },
 >(items: readonly Item[], query: string): readonly Item[] {
-  const term = query.trim().toLowerCase();
-  return items.filter((item) =>
-    [item.product_name, item.sku, item.barcode].some((text) => (text ?? '').toLowerCase().includes(term)),
-  );
+  return findProducts(items, query, (item) => searchTextOf({ ...item, name: item.product_name }));
 }

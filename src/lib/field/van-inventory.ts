@@ -1,4 +1,5 @@
 import { jobLabel } from '@/lib/access/job-roles';
+import { findProducts, searchTextOf } from '@/lib/catalog/product-search';
 import { addBaseQuantities, formatSummedQuantity } from '@/lib/quantities/base';
 
 // What the stock in a sales rep's van is called, wherever it is listed.
@@ -94,11 +95,11 @@ export const vanStockUnitCount = (lines: readonly StockLine[]): number =>
 
 export const vanStockRowSubtitle = (line: StockLine): string | null => line.sku?.trim() || line.barcode?.trim() || null;
 
-export function filterVanStockBySearch<Line extends StockLine>(lines: readonly Line[], search: string): Line[] {
-  const term = search.trim().toLowerCase();
-  return lines.filter((line) =>
-    [line.product_name, line.sku, line.barcode].filter(Boolean).join(' ').toLowerCase().includes(term),
-  );
+export function filterVanStockBySearch<Line extends StockLine>(
+  lines: readonly Line[],
+  search: string,
+): readonly Line[] {
+  return findProducts(lines, search, (line) => searchTextOf({ ...line, name: line.product_name }));
 }
 
 /** How a row of the outlet's vans reads: "Esi Quaye", "Unassigned". */

@@ -4,6 +4,7 @@ import { ALL_PRODUCTS, inSliceSql, readTableInSlices } from '@/db/read-slices';
 import type { ProductRow } from '@/db/schema/rows';
 import { shelfIdSql, shelfJoinSql } from '@/db/shelves';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
+import { searchedWords } from '@/lib/catalog/product-search';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { OPEN_ROW_SQL } from '@/services/local-write';
 
@@ -83,8 +84,8 @@ export function buildInventoryListFilterClause(
 ): { clause: string; bindParams: SqlValue[] } {
   const conditions: [sql: string, ...binds: SqlValue[]][] = [];
   // Conditions with subqueries are tried in this order: the outlet's listing and stock are looked up only for what is found.
-  if (search?.trim()) {
-    const pattern = `%${search.trim().replace(/[\\%_]/g, '\\$&')}%`;
+  for (const word of searchedWords(search ?? '')) {
+    const pattern = `%${word.replace(/[\\%_]/g, '\\$&')}%`;
     conditions.push([SEARCH_SQL, pattern, pattern, pattern, pattern, storeId, pattern]);
   }
   conditions.push([OUTLET_INVENTORY_PRODUCT_SQL, storeId, storeId, storeId]);

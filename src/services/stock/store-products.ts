@@ -17,6 +17,7 @@ import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { groupBy } from '@/lib/values/group-by';
 import { getUnitsOfParts } from '@/services/catalog/units/packaging';
 import { stockFilterSql } from './grid/qty-plan';
+import { foundBySearch, readInParts, searchOrder } from './search-order';
 
 // The products tab: what the outlet lists, with its floor stock and the till's prices.
 
@@ -85,23 +86,17 @@ type PageRow = Pick<
 
 async function matchingOf(db: ReadDb, request: StoreProductsRequest) {
   const { storeId, stockFilter = 'all', activityFilter = 'active', cursor } = request;
-  const search = request.search?.trim();
+  const search = request.search ?? '';
+  const order = await searchOrder(db, search, cursor);
+  const asked = [...foundBySearch(search), ...order.after];
   const scope = await scopeOf(db, storeId, activityFilter);
-  const where = [
-    scope.where,
-    stockSql(stockFilter),
-    ...(search ? ['(p.name LIKE ? OR p.sku LIKE ? OR p.barcode LIKE ?)'] : []),
-    ...(cursor ? ['(p.name, p.id) > (?, ?)'] : []),
-  ].join(' AND ');
-  const binds = [
-    storeId,
-    ...Array<string>(search ? 3 : 0).fill(`%${search}%`),
-    ...(cursor ? [cursor.name, cursor.id] : []),
-  ];
+  const where = [scope.where, stockSql(stockFilter), ...asked.map(({ clause }) => clause)].join(' AND ');
+  const binds = [storeId, ...asked.flatMap(({ bindParams }) => bindParams)];
   const floorJoins = stockFilter === 'all' || stockFilter === 'expiring' ? '' : scope.floorJoins;
   const from = `FROM products p NOT INDEXED ${scope.listingJoin} ${floorJoins} WHERE ${where}`;
   return {
     scope,
+    parts: order.parts,
     where,
     binds,
     count: async () => (await db.getFirstAsync<{ n: number }>(`SELECT COUNT(*) AS n ${from}`, binds))?.n ?? 0,
@@ -124,7 +119,7 @@ export async function queryStoreProductsPage(request: StoreProductsRequest): Pro
 function readPage(request: StoreProductsRequest): Promise<StoreProductsPage> {
   const { storeId, limit = STORE_PRODUCTS_PAGE_SIZE } = request;
   return withLocalDb(async (db) => {
-    const { scope, where, binds, count, someIds } = await matchingOf(db, request);
+    const { scope, parts, where, binds, count, someIds } = await matchingOf(db, request);
     const found = await someIds(limit + 1);
     const hasMore = found.length > limit;
     const totalMatching = hasMore && request.countsAll !== false ? await count() : found.length;
@@ -136,13 +131,15 @@ function readPage(request: StoreProductsRequest): Promise<StoreProductsPage> {
           scope.where,
           [JSON.stringify(found), storeId],
         ];
-    const rows = await db.getAllAsync<PageRow>(
-      `SELECT p.id, p.store_id, p.name, p.sku, p.barcode, ${scope.listPrice} AS price_cents, p.low_stock_threshold, p.expires_on,
+    const rows = await readInParts(parts, limit, (part, most) =>
+      db.getAllAsync<PageRow>(
+        `SELECT p.id, p.store_id, p.name, p.sku, p.barcode, ${scope.listPrice} AS price_cents, p.low_stock_threshold, p.expires_on,
          p.expiry_kind, p.image_url, p.image_thumbnail_url, p.image_path, ${scope.activeColumn} AS is_active,
          ${CANONICAL_FLOOR_STOCK_EXPR} AS displayed_qty
        FROM ${products} ${scope.listingJoin} ${scope.floorJoins}
-       WHERE ${which} ORDER BY p.name, p.id LIMIT ?`,
-      [...asked, limit],
+       WHERE ${which} AND ${part.clause} ORDER BY p.name, p.id LIMIT ?`,
+        [...asked, ...part.bindParams, most],
+      ),
     );
     const unitsOf = await readUnitPrices(db, storeId, rows);
     const items = rows.map((row) => toRow(row, unitsOf(row.id)));

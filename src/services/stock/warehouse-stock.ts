@@ -2,6 +2,7 @@ import { withLocalDb } from '@/db';
 import type { ProductRow } from '@/db/schema/rows';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import type { WarehouseActivity } from '@/lib/stock/warehouse-activity';
+import { foundBySearch, readInParts, searchOrder } from './search-order';
 
 // What lies in a warehouse, whichever outlet booked it: each product once, with the sum.
 
@@ -47,6 +48,7 @@ export interface WarehouseStockRequest {
 }
 
 const HELD = '(SELECT TOTAL(quantity_base) FROM inventory_balances WHERE location_id = ?1 AND product_id = p.id)';
+const HOLDS = 'EXISTS (SELECT 1 FROM inventory_balances WHERE location_id = ?1 AND product_id = p.id)';
 const THRESHOLD = `COALESCE(p.low_stock_threshold, ${DEFAULT_LOW_STOCK_THRESHOLD})`;
 
 const FILTERS: Record<WarehouseStockFilter, string> = {
@@ -58,23 +60,34 @@ const FILTERS: Record<WarehouseStockFilter, string> = {
 /** The first page of many matches is soon full along the index of names. A few are found sooner as they lie in the file. */
 export function readWarehouseStock(request: WarehouseStockRequest): Promise<WarehouseStockRow[]> {
   const { locationId, search = '', filter = 'all', after, limit } = request;
-  const where = `p.deleted_at IS NULL AND ${search ? '(p.name LIKE ?2 OR p.sku LIKE ?2 OR p.barcode LIKE ?2)' : '?2 IS NOT NULL'}
-    AND EXISTS (SELECT 1 FROM inventory_balances WHERE location_id = ?1 AND product_id = p.id) AND ${FILTERS[filter]}
-    ${after ? 'AND (p.name, p.id) > (?4, ?5)' : ''}`;
-  const binds = [locationId, `%${search}%`, limit, ...(after ? [after.name, after.id] : [])];
   return withLocalDb(async (db) => {
-    const look = `SELECT p.id FROM products p NOT INDEXED WHERE ${where} LIMIT ?3`;
-    const found = search ? await db.getAllAsync<{ id: string }>(look, binds) : [];
-    const isFew = search !== '' && found.length < limit;
-    return db.getAllAsync<WarehouseStockRow>(
-      `SELECT p.id, COALESCE(p.name, '') AS name, p.sku, shelf.name AS category, base.abbreviation AS unit, p.base_uom_id,
-         p.cost_cents, p.expires_on, p.expiry_kind, p.image_url, p.image_thumbnail_url, p.image_path,
-         ${THRESHOLD} AS low_stock_threshold, ${HELD} AS stock_quantity
-       FROM products p LEFT JOIN product_categories shelf ON shelf.id = p.shelf_label_id AND shelf.deleted_at IS NULL
-         LEFT JOIN global_units base ON base.id = p.base_uom_id
-       WHERE ${isFew ? 'p.id IN (SELECT value FROM json_each(?2))' : where}
-       ORDER BY p.name, p.id LIMIT ?3`,
-      isFew ? [locationId, JSON.stringify(found.map(({ id }) => id)), limit] : binds,
+    const order = await searchOrder(db, search, after);
+    const words = foundBySearch(search);
+    const asked = [...words, ...order.after];
+    const where = [
+      '?1 IS NOT NULL',
+      ...asked.map(({ clause }) => clause),
+      'p.deleted_at IS NULL',
+      HOLDS,
+      FILTERS[filter],
+    ];
+    const binds = [locationId, ...asked.flatMap(({ bindParams }) => bindParams)];
+    const look = `SELECT p.id FROM products p NOT INDEXED WHERE ${where.join(' AND ')} LIMIT ?`;
+    const found = words.length > 0 ? await db.getAllAsync<{ id: string }>(look, [...binds, limit]) : [];
+    const isFew = words.length > 0 && found.length < limit;
+    const [which, whichBinds] = isFew
+      ? ['p.id IN (SELECT value FROM json_each(?))', [locationId, JSON.stringify(found.map(({ id }) => id))]]
+      : [where.join(' AND '), binds];
+    return readInParts(order.parts, limit, (part, most) =>
+      db.getAllAsync<WarehouseStockRow>(
+        `SELECT p.id, COALESCE(p.name, '') AS name, p.sku, shelf.name AS category, base.abbreviation AS unit, p.base_uom_id,
+           p.cost_cents, p.expires_on, p.expiry_kind, p.image_url, p.image_thumbnail_url, p.image_path,
+           ${THRESHOLD} AS low_stock_threshold, ${HELD} AS stock_quantity
+         FROM products p LEFT JOIN product_categories shelf ON shelf.id = p.shelf_label_id AND shelf.deleted_at IS NULL
+           LEFT JOIN global_units base ON base.id = p.base_uom_id
+         WHERE ${which} AND ${part.clause} ORDER BY p.name, p.id LIMIT ?`,
+        [...whichBinds, ...part.bindParams, most],
+      ),
     );
   });
 }

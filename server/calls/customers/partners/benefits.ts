@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { findProducts, searchTextOf } from '../../../../src/lib/catalog/product-search';
 import { atNamedOutlet, findOwnRow, ownRow } from '../../../auth/access';
 import { isListedAt, listedAt } from '../../../books/catalog/listings';
 import { bookCentsOf, bookPriceOf } from '../../../books/catalog/price-books';
@@ -143,13 +144,12 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
 
   routes.get(`${path}/till-products`, (call) => {
     const { outlet } = atNamedOutlet(services, call, 'partners:read');
-    const search = call.query.get('search')?.trim().toLowerCase() ?? '';
+    const search = call.query.get('search')?.trim() ?? '';
     if (!search) return { data: { products: [] } };
-    const found = listedAt(store, outlet.id)
+    const listed = listedAt(store, outlet.id)
       .map((id) => store.get('products', id))
-      .filter(isOn)
-      .filter(({ name, sku, barcode }) => [name, sku, barcode].join('\n').toLowerCase().includes(search))
-      .sort(byName);
+      .filter(isOn);
+    const found = findProducts(listed, search, searchTextOf, byName);
     return {
       data: { products: found.slice(0, MOST_FOUND).map(({ id, name, sku }) => ({ id, name, sku: sku ?? null })) },
     };

@@ -5,6 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { type ServerData, useServerData } from '@/components/data';
 import { useSettled } from '@/components/data/use-settled';
 import { Button, TextField } from '@/components/kit';
+import { findProducts, searchTextOf } from '@/lib/catalog/product-search';
 import type { BookingEditContext, BookingOption } from '@/lib/orders/booking-edit';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, Label, layout } from '../parts';
@@ -32,15 +33,11 @@ export function AddProducts({ products, find, lines, money, onAdd }: AddProducts
   const [openId, setOpenId] = useState<string | null>(null);
   const isAdded = (option: BookingOption) =>
     lines.some((line) => line.product_id === option.product_id && line.selected_uom_id === option.selected_uom_id);
-  const word = query.trim().toLowerCase();
   const search = useSettled(query);
   const reading = useServerData(search ? `products-to-add:${search}` : null, () => find(search));
-  const known = word ? (reading.data ?? []) : products;
-  const found = known
-    .filter(
-      ({ productName, sku, options }) =>
-        `${productName} ${sku ?? ''}`.toLowerCase().includes(word) && !options.every(isAdded),
-    )
+  const known = query.trim() ? (reading.data ?? []) : products;
+  const found = findProducts(known, query, ({ productName, sku }) => searchTextOf({ name: productName, sku }))
+    .filter(({ options }) => !options.every(isAdded))
     .slice(0, MOST_SHOWN);
   return (
     <View style={layout.stack}>

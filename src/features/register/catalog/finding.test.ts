@@ -20,6 +20,28 @@ it.each([
   expect(filterProducts(products, search, category).map(({ name }) => name)).toEqual(names);
 });
 
+/** As the catalogue sorts them, and with barcodes in which nearly every short number occurs somewhere. */
+const strengths = [
+  productOf('Amoxicillin 250mg', { barcode: '6034000500127' }),
+  productOf('Amoxicillin 500mg', { barcode: '6034000711233' }),
+  productOf('Lisinopril 2.5mg'),
+  productOf('Lisinopril 5mg'),
+  productOf('Milk powder 400 g', { barcode: '6034000160218' }),
+  productOf('Milk, evaporated 160 g'),
+  productOf('Palm oil', { sku: '160' }),
+];
+
+it.each([
+  ['amox 500', 'Amoxicillin 500mg'],
+  ['amox 500 mg', 'Amoxicillin 500mg'],
+  ['lisin 5', 'Lisinopril 5mg'],
+  ['milk 160', 'Milk, evaporated 160 g'],
+  ['6034000500127', 'Amoxicillin 250mg'],
+  ['160', 'Palm oil'],
+])('puts first for "%s" what is meant', (search, name) => {
+  expect(filterProducts(strengths, search, ALL_CATEGORIES)[0]?.name).toBe(name);
+});
+
 it.each([
   [' AB1 ', 'Fresh milk 1 l'],
   ['ab1', 'Fresh milk 1 l'],

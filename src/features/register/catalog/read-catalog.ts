@@ -1,4 +1,5 @@
 import type { CatalogProduct } from '@/lib/catalog/product';
+import { searchTextOf } from '@/lib/catalog/product-search';
 import { overlayCatalogWithFieldStock } from '@/lib/field/field-selling';
 
 import { productService } from '@/services/catalog/product-service';
@@ -9,7 +10,7 @@ import {
   getWarehouseStockByLocation,
   type StockByProduct,
 } from '@/services/stock';
-import { patchProductStockInCatalog, type RegisterProduct, searchTextOf } from './register-product';
+import { patchProductStockInCatalog, type RegisterProduct } from './register-product';
 
 /** Whose register it is, and so whose stock it shows. */
 export interface RegisterScope {

@@ -1,4 +1,5 @@
 import type { CatalogProduct } from '@/lib/catalog/product';
+import { findProducts } from '@/lib/catalog/product-search';
 import type { PackagingUnit } from '@/lib/quantities';
 import { compareText } from '@/lib/text/compare-text';
 
@@ -12,22 +13,6 @@ export interface RegisterProduct extends CatalogProduct {
 /** In place of a shelf label: no product has an empty one. */
 export const ALL_CATEGORIES = '';
 
-const PLAIN = /^[ -~]*$/;
-
-/** As it is typed on a keyboard without accents and without the open vowels of Twi, Ga and Ewe. */
-function fold(text: string): string {
-  const lower = text.toLowerCase();
-  if (PLAIN.test(lower)) return lower;
-  return lower
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .replaceAll('ɛ', 'e')
-    .replaceAll('ɔ', 'o');
-}
-
-export const searchTextOf = ({ name, sku, barcode }: CatalogProduct): string =>
-  fold(`${name} ${sku ?? ''} ${barcode ?? ''}`);
-
 const categoryOf = (product: CatalogProduct) => product.shelf_label_name?.trim() ?? '';
 
 export function listCategories(products: readonly CatalogProduct[]): string[] {
@@ -37,7 +22,6 @@ export function listCategories(products: readonly CatalogProduct[]): string[] {
 export const categoryLabel = (category: string): string =>
   category === ALL_CATEGORIES ? 'All' : category.charAt(0).toUpperCase() + category.slice(1);
 
-/** Every typed word must occur, in any order. Names that begin with the first word lead, then those with a word that does. */
 export function filterProducts(
   products: readonly RegisterProduct[],
   search: string,
@@ -45,20 +29,7 @@ export function filterProducts(
 ): readonly RegisterProduct[] {
   const onShelf =
     category === ALL_CATEGORIES ? products : products.filter((product) => categoryOf(product) === category);
-  const words = fold(search).split(/\s+/).filter(Boolean);
-  const [first] = words;
-  if (first === undefined) return onShelf;
-
-  const atWordStart = ` ${first}`;
-  const leading: RegisterProduct[] = [];
-  const close: RegisterProduct[] = [];
-  const others: RegisterProduct[] = [];
-  for (const product of onShelf) {
-    const text = product.searchText;
-    if (!words.every((word) => text.includes(word))) continue;
-    (text.startsWith(first) ? leading : text.includes(atWordStart) ? close : others).push(product);
-  }
-  return leading.concat(close, others);
+  return findProducts(onShelf, search, ({ searchText }) => searchText);
 }
 
 /** Products whose stock stays keep their identity, and so does the list: their tiles aren't drawn again. */

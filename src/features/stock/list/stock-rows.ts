@@ -1,3 +1,4 @@
+import { findProducts, searchTextOf } from '@/lib/catalog/product-search';
 import { buildCsv } from '@/lib/documents/csv';
 import { addBaseQuantities } from '@/lib/quantities/base';
 import {
@@ -60,14 +61,11 @@ export function buildStockListRows(from: {
 
 const searchTexts = new WeakMap<readonly StockListRow[], string[]>();
 
-/** The rows whose name, SKU and barcode hold every typed word. */
 export function searchStockRows(rows: readonly StockListRow[], query: string): readonly StockListRow[] {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean);
-  if (words.length === 0) return rows;
-  const textOf = ({ product }: StockListRow) => `${product.name} ${product.sku} ${product.barcode}`.toLowerCase();
-  const texts = searchTexts.get(rows) ?? rows.map(textOf);
+  if (!query.trim()) return rows;
+  const texts = searchTexts.get(rows) ?? rows.map(({ product }) => searchTextOf(product));
   searchTexts.set(rows, texts);
-  return rows.filter((_row, index) => words.every((word) => texts[index]?.includes(word)));
+  return findProducts(rows, query, (_row, index) => texts[index] ?? '');
 }
 
 /** Each place's stock by pack, largest first. The total adds the places' packs: loose units in two places make no crate. */

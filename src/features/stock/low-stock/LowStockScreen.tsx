@@ -7,7 +7,7 @@ import { LongList } from '@/components/kit/LongList';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { stockPlacePath } from '@/lib/stock/inventory-paths';
-import { baseUnitsLabel, placeById, productMatchesOpeningQuery, statusLabel } from '@/lib/stock/workspace';
+import { baseUnitsLabel, findStockProducts, placeById, statusLabel } from '@/lib/stock/workspace';
 import { formatCount } from '@/lib/text/count';
 import { ProductThumb } from '../ProductThumb';
 import { StockloomScreen, useStockWithRecords } from '../workspace';
@@ -40,7 +40,7 @@ function LowStock() {
 
   const place = placeById(locations, chosenPlaceId) ?? placeById(locations, defaultLowStockPlaceId(locations));
   const alerts = lowStockRowsForPlace(stock, place?.id ?? '');
-  const rows = alerts.filter((row) => productMatchesOpeningQuery(row.product, query));
+  const rows = findStockProducts(alerts, query, ({ product }) => product);
   const rowOf = (key: string | null) => rows.find((row) => lowStockRowKey(row) === key);
   const openRow = useOpenRow({
     first: rows[0] && lowStockRowKey(rows[0]),

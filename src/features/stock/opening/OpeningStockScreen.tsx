@@ -13,12 +13,12 @@ import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
 import {
   eligibleOpeningPlaces,
+  findStockProducts,
   flattenOpeningLines,
   OPENING_OFFLINE_HINT,
   OPENING_OFFLINE_REASON,
   type OpeningDraftLine,
   openingDraftLines,
-  productMatchesOpeningQuery,
   type StockloomProduct,
   uomSummary,
 } from '@/lib/stock/workspace';
@@ -50,7 +50,7 @@ export function OpeningStockScreen() {
 
 /** The products that match, with the one that the address names on top. */
 function listFor(products: readonly StockloomProduct[], query: string, askedId: string | undefined) {
-  const found = products.filter((product) => productMatchesOpeningQuery(product, query));
+  const found = findStockProducts(products, query, (product) => product);
   const asked = found.find(({ id }) => id === askedId);
   return asked ? [asked, ...found.filter((product) => product !== asked)] : found;
 }

@@ -11,8 +11,8 @@ import { useRouteText } from '@/components/stock/use-route-text';
 import { countPath, forProduct, MOVEMENTS_ROUTE, STOCK_ROUTE } from '@/lib/stock/inventory-paths';
 import {
   baseUnitsLabel,
+  findStockProducts,
   placeById,
-  productMatchesOpeningQuery,
   qtyAt,
   type StockloomPlace,
   type StockloomProduct,
@@ -82,7 +82,7 @@ function Place({ place }: { place: StockloomPlace }) {
   const held = products
     .map((product) => ({ product, qty: qtyAt(balances, product.id, place.id) }))
     .filter(({ qty }) => qty !== 0);
-  const rows = held.filter(({ product }) => productMatchesOpeningQuery(product, query));
+  const rows = findStockProducts(held, query, ({ product }) => product);
   const mayCount = (can('inventory', 'count') || can('inventory', 'adjust')) && !countRefusal(can, place);
   const count: PageHeaderAction = {
     key: 'count',

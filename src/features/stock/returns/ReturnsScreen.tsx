@@ -6,7 +6,7 @@ import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance'
 import { showErrorToast } from '@/components/overlays/toast';
 import { SearchField, useReportScreenStyles } from '@/components/report';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
-import { flattenCatalogQtyByUom, placeById, productMatchesOpeningQuery, type QtyByUom } from '@/lib/stock/workspace';
+import { findStockProducts, flattenCatalogQtyByUom, placeById, type QtyByUom } from '@/lib/stock/workspace';
 import { type ReturnKind, saveReturn } from '@/services/stock/return-notes';
 import {
   Chip,
@@ -103,7 +103,7 @@ function ReturnForm() {
     <>
       <View style={[report.tableShell, shared.fill]}>
         <FlatList
-          data={products.filter((product) => productMatchesOpeningQuery(product, query))}
+          data={findStockProducts(products, query, (product) => product)}
           keyExtractor={({ id }) => id}
           ListHeaderComponent={head}
           keyboardShouldPersistTaps="handled"

@@ -8,6 +8,7 @@ import { Banner, Button, Card, EmptyState, FilterChip, StatusBadge, TextField } 
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
 import { usePlace } from '@/components/place';
+import { findProducts, searchTextOf } from '@/lib/catalog/product-search';
 import {
   draftFromServer,
   draftsEqual,
@@ -163,10 +164,8 @@ function ProductPicker({ storeId, taken, onPick, onClose }: ProductPickerProps) 
       of={`products:${storeId}`}
       tables={[]}
       find={async (text) => {
-        const wanted = text.toLowerCase();
-        const found = (await catalogue).filter(
-          ({ id, name, sku }) => !taken.includes(id) && `${name} ${sku ?? ''}`.toLowerCase().includes(wanted),
-        );
+        const free = (await catalogue).filter(({ id }) => !taken.includes(id));
+        const found = findProducts(free, text, searchTextOf);
         return found.slice(0, 30).map(({ id, name, sku }) => ({ id, name, detail: sku ?? undefined }));
       }}
       onPick={onPick}

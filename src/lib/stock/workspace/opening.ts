@@ -1,3 +1,4 @@
+import { findProducts, searchTextOf } from '@/lib/catalog/product-search';
 import { qtyAt } from './balances';
 import type { StockBalances, StockloomPlace, StockloomProduct, StockRecords } from './snapshot';
 import { emptyQtyByUom, flattenProductQtyByUom, type QtyByUom } from './units';
@@ -100,13 +101,18 @@ export const flattenOpeningLines = (product: StockloomProduct, lines: Lines) =>
 
 const searchTexts = new WeakMap<StockloomProduct, string>();
 
-export function productMatchesOpeningQuery(product: StockloomProduct, query: string): boolean {
+function openingTextOf(product: StockloomProduct): string {
   let text = searchTexts.get(product);
   if (text === undefined) {
-    text = [product.name, product.sku, product.barcode, ...product.uoms.map(({ label }) => label)]
-      .join('\n')
-      .toLowerCase();
+    text = searchTextOf(product) + product.uoms.map(({ label }) => label.toLowerCase()).join('\n');
     searchTexts.set(product, text);
   }
-  return text.includes(query.trim().toLowerCase());
+  return text;
 }
+
+/** By name, code or unit. */
+export const findStockProducts = <Item>(
+  items: readonly Item[],
+  query: string,
+  productOf: (item: Item) => StockloomProduct,
+): readonly Item[] => findProducts(items, query, (item) => openingTextOf(productOf(item)));

@@ -1,4 +1,4 @@
-import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { INVENTORY_ADJUSTMENT_WHERE_SQL, OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
 import { shelfJoinSql } from '@/db/shelves';
 import { localBaseUnitPriceSql } from '@/lib/catalog/unit-price';
@@ -7,6 +7,7 @@ import { classifyStockStatus, type InventoryGridRow, type InventoryStockFilter }
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { OPEN_ROW_SQL } from '@/services/local-write';
 import { buildInventoryListFilterClause, type InventoryListQuery } from '../inventory-list';
+import { type Condition, readInParts, searchOrder } from '../search-order';
 import { type InventoryQtyPlan, planJoinsAtOutlet, stockFilterSql } from './qty-plan';
 
 export const INVENTORY_GRID_TABLES = [
@@ -38,11 +39,6 @@ export interface InventoryGridStats {
   totalValueCents: number;
 }
 
-interface Condition {
-  clause: string;
-  bindParams: SqlValue[];
-}
-
 type StoredRow = Omit<InventoryGridRow, 'isActive' | 'hasPendingSync' | 'stockStatus' | 'stockValueCents'> &
   Record<'isActive' | 'hasPendingSync', number | null>;
 
@@ -58,10 +54,13 @@ function rowSource(plan: InventoryQtyPlan, storeId: string, where: Condition): C
   };
 }
 
-function listWhere(plan: InventoryQtyPlan, query: InventoryGridQuery, includeCursor = false): Condition {
+function listWhere(plan: InventoryQtyPlan, query: InventoryGridQuery, first: readonly Condition[] = []): Condition {
   const { stockFilter = 'all', ...others } = query;
-  const { clause, bindParams } = buildInventoryListFilterClause(others, { includeCursor });
-  return { clause: `${clause} AND ${stockFilterSql(plan.qtySql, stockFilter)}`, bindParams };
+  const conditions = [...first, buildInventoryListFilterClause(others)];
+  return {
+    clause: [...conditions.map(({ clause }) => clause), stockFilterSql(plan.qtySql, stockFilter)].join(' AND '),
+    bindParams: conditions.flatMap(({ bindParams }) => bindParams),
+  };
 }
 
 async function readRows(db: ReadDb, plan: InventoryQtyPlan, storeId: string, where: Condition, limit = -1) {
@@ -95,8 +94,13 @@ export async function queryInventoryGridPage(
   plan: InventoryQtyPlan,
   query: InventoryGridQuery,
 ): Promise<InventoryGridPage> {
-  const { storeId, limit = INVENTORY_GRID_PAGE_SIZE } = query;
-  const rows = await withLocalDb((db) => readRows(db, plan, storeId, listWhere(plan, query, true), limit + 1));
+  const { storeId, search = '', cursor, limit = INVENTORY_GRID_PAGE_SIZE } = query;
+  const rows = await withLocalDb(async (db) => {
+    const { after, parts } = await searchOrder(db, search, cursor);
+    return readInParts(parts, limit + 1, (part, most) =>
+      readRows(db, plan, storeId, listWhere(plan, query, [part, ...after]), most),
+    );
+  });
   const items = rows.slice(0, limit);
   const last = rows.length > limit ? items.at(-1) : undefined;
   return { items, nextCursor: last ? { name: last.name, id: last.id } : null, hasMore: Boolean(last) };

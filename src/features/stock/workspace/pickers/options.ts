@@ -1,4 +1,5 @@
 import type { ProductImageSources } from '@/components/catalog/ProductImage';
+import { findProducts, searchTextOf } from '@/lib/catalog/product-search';
 import { formatGroupedQuantity } from '@/lib/quantities/base';
 import {
   inLooseUnits,
@@ -78,17 +79,12 @@ export const supplierOptions = (suppliers: readonly StockloomSupplier[]): Select
 
 const searchTexts = new WeakMap<readonly SelectOption[], string[]>();
 
-/** The options whose label and second line hold every typed word; first those that begin with the first word. */
+/** The options whose label and second line hold every typed word. */
 export function matchingOptions(options: readonly SelectOption[], query: string): readonly SelectOption[] {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean);
-  if (words.length === 0) return options;
-  const texts = searchTexts.get(options) ?? options.map(({ label, meta }) => `${label} ${meta ?? ''}`.toLowerCase());
+  if (!query.trim()) return options;
+  const texts =
+    searchTexts.get(options) ??
+    options.map(({ label, meta }) => searchTextOf({ name: label, sku: meta?.replace(' · ', '\n') }));
   searchTexts.set(options, texts);
-  const beginning: SelectOption[] = [];
-  const others: SelectOption[] = [];
-  options.forEach((option, index) => {
-    const text = texts[index] ?? '';
-    if (words.every((word) => text.includes(word))) (text.startsWith(words[0] ?? '') ? beginning : others).push(option);
-  });
-  return beginning.concat(others);
+  return findProducts(options, query, (_option, index) => texts[index] ?? '');
 }

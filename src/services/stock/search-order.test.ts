@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest';
+import { getLocalDb } from '@/db';
+import { withOpenTill } from '@/services/sales/testing';
+import { TINY } from '../../../server/testing';
+import { compileInventoryQtyPlan } from './grid/qty-plan';
+import { queryInventoryGridPage } from './grid/queries';
+import { queryStoreProductsPage } from './store-products';
+import { readWarehouseStock } from './warehouse-stock';
+
+const { storeId, floorId } = TINY;
+const [first, second, third] = TINY.products;
+const floor = compileInventoryQtyPlan({
+  scope: { kind: 'floor' },
+  assignedWarehouseIds: [],
+  fieldStockLocationIds: [],
+  floorLocationId: floorId,
+  isolationLocationId: null,
+});
+withOpenTill();
+
+type Cursor = { name: string; id: string } | null;
+const pages: [
+  string,
+  (search: string, cursor: Cursor) => Promise<{ items: { name: string }[]; nextCursor: Cursor }>,
+][] = [
+  ['products tab', (search, cursor) => queryStoreProductsPage({ storeId, search, cursor, limit: 1 })],
+  ['inventory table', (search, cursor) => queryInventoryGridPage(floor, { storeId, search, cursor, limit: 1 })],
+  [
+    'warehouse stock',
+    async (search, cursor) => {
+      const items = await readWarehouseStock({ locationId: 'tema', search, after: cursor ?? undefined, limit: 1 });
+      return { items, nextCursor: items[0] ?? null };
+    },
+  ],
+];
+
+it.each(pages)(
+  '%s: the strength that is meant leads, and further pages bring the others once',
+  async (_where, read) => {
+    await (await getLocalDb()).execAsync(`
+    UPDATE products SET name = 'Amoxicillin 250mg', barcode = '6034000500127' WHERE id = '${first.id}';
+    UPDATE products SET name = 'Amoxicillin 500mg' WHERE id = '${second.id}';
+    UPDATE products SET name = 'Amoxicillin 2.500mg' WHERE id = '${third.id}';
+    INSERT INTO inventory_balances (product_id, store_id, location_id, quantity_base)
+      SELECT id, '${storeId}', 'tema', 5 FROM products`);
+    const names: string[] = [];
+    let cursor: Cursor = null;
+    do {
+      const page = await read('amox 500', cursor);
+      names.push(...page.items.map(({ name }) => name));
+      cursor = page.nextCursor;
+    } while (cursor);
+    expect(names).toEqual(['Amoxicillin 500mg', 'Amoxicillin 2.500mg', 'Amoxicillin 250mg']);
+  },
+);
