@@ -177,11 +177,25 @@ const isSameBook = (a: PartnerPricing | null, b: PartnerPricing | null) => JSON.
 
 /** The sale that is being rung up on this device. */
 export const useCartStore = create<CartStore>()((setState, get) => {
+  const noticeOf = (count: number): Partial<CartState> =>
+    count > 0 ? { priceUpdateNotice: { count, seq: (get().priceUpdateNotice?.seq ?? 0) + 1 } } : {};
+
+  /** Changes each line of the sale. The customer was promised what an agreement says, so its end is told. */
+  const withLines = (change: (line: CartLine) => CartLine): Partial<CartState> => {
+    const before = get().items;
+    const items = before.map(change);
+    const hasEnded = (line: CartLine, at: number) =>
+      line.price_source !== 'agreed' &&
+      before[at]?.price_source === 'agreed' &&
+      before[at].price_cents !== line.price_cents;
+    return { items, ...noticeOf(items.filter(hasEnded).length) };
+  };
+
   /** What was agreed with one customer ends when the sale passes to another, however that happens. */
   const forBuyer = (change: Partial<CartState>): Partial<CartState> => {
     const isSameBuyer = effectiveCartCustomerId(get()) === effectiveCartCustomerId({ ...get(), ...change });
     if (change.items || isSameBuyer) return change;
-    return { ...change, items: get().items.map(clearAgreedFieldsOnLine), agreedPriceApproval: null };
+    return { ...change, ...withLines(clearAgreedFieldsOnLine), agreedPriceApproval: null };
   };
 
   const set = (asked: Partial<CartState>) => {
@@ -200,11 +214,7 @@ export const useCartStore = create<CartStore>()((setState, get) => {
     normalizeCartQuantity(line, requested, get().items, ignoresStockCap(get().activeVisit));
 
   const setQuantity = (line: CartLine, quantity: number) =>
-    set({
-      items: get().items.map((other) =>
-        other === line ? changeLineQuantity(line, quantity, get().partnerPricing) : other,
-      ),
-    });
+    set(withLines((other) => (other === line ? changeLineQuantity(line, quantity, get().partnerPricing) : other)));
 
   function repriced(
     catalog: readonly CatalogProduct[],
@@ -212,8 +222,7 @@ export const useCartStore = create<CartStore>()((setState, get) => {
     mode: CatalogRepriceMode,
   ): Partial<CartState> {
     const { items, changedNames } = repriceCartItems(get().items, catalog, pricing, { catalog: mode });
-    const seq = (get().priceUpdateNotice?.seq ?? 0) + 1;
-    return changedNames.length > 0 ? { items, priceUpdateNotice: { count: changedNames.length, seq } } : { items };
+    return { items, ...noticeOf(changedNames.length) };
   }
 
   const currencyCode = () => useAuthStore.getState().selectedStore?.currency_code;

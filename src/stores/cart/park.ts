@@ -43,7 +43,8 @@ export function parkSale(whose: TillContext, customerName?: string | null): Park
   const session = snapshotLiveTill(whose, customerName);
   if (!session) return null;
   changeParkedTills((sessions) => [...sessions, session]);
-  cart().clearPendingOrder();
+  // Without its customer first, the sale would lose what was agreed, and say so.
   cart().clearCart();
+  cart().clearPendingOrder();
   return session;
 }
