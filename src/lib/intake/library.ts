@@ -9,6 +9,18 @@ export function barcodeKey(value: unknown): string | null {
   return /^\d{8,14}$/.test(code) ? code.padStart(14, '0') : code.toLowerCase();
 }
 
+/**
+ * For digits that no product has as they were scanned: some scanners put a 0 before a code of 12, and spreadsheets take
+ * leading zeros away.
+ */
+export function findByDigits<Product extends { barcode?: string | null }>(
+  products: readonly Product[],
+  scanned: string,
+): Product | undefined {
+  const key = /^\d+$/.test(scanned.trim()) ? barcodeKey(scanned) : null;
+  return key ? products.find(({ barcode }) => barcodeKey(barcode) === key) : undefined;
+}
+
 export interface LibraryProduct {
   id: string;
   name: string;

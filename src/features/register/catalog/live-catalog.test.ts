@@ -118,3 +118,13 @@ it('shows a large outlet’s first products ahead of the rest, and judges cart a
 it('never shows the floor’s goods to somebody who sells from a van they don’t have', async () => {
   expect((await open(true)).catalog.state.getState().products).toEqual([]);
 });
+
+it.each([
+  ['036000291452', '0036000291452'],
+  ['0036000291452', '036000291452'],
+  ['36000291452', '0036000291452'],
+])('finds the product with %s when the scanner sends %s', async (barcode, scanned) => {
+  await (await getLocalDb()).runAsync('UPDATE products SET barcode = ? WHERE id = ?', [barcode, cocoa.id]);
+  const { catalog } = await open();
+  expect([catalog.byCode(scanned)?.id, catalog.byCode('036000291453')]).toEqual([cocoa.id, undefined]);
+});
