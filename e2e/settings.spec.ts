@@ -56,6 +56,15 @@ test.describe('getting in', () => {
     await page.goto(`${demoUrl}/device-auth`);
     await unlock(page, CASHIER);
     await expect(page).toHaveURL(/\/store$/);
+
+    await page.reload();
+    await button(page, 'Somebody else takes over').click();
+    await expect(page.getByRole('textbox', { name: 'STORE CODE' })).toHaveValue('314-159-GH');
+    await button(page, 'Continue').click();
+    await row(page, OWNER.name).click();
+    await button(page, 'Delete').waitFor();
+    await page.keyboard.type(OWNER.passcode);
+    await expect(page).not.toHaveURL(/store-/, { timeout: 90_000 });
   });
 });
 

@@ -1,6 +1,8 @@
 import { mayEndSession } from '@/components/navigation/may-end-session';
 import { confirm } from '@/components/overlays/alerts';
+import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
+import { replaceRoute } from '@/stores/navigation';
 import { hasOpenSale } from '@/stores/till';
 
 /** Asks only for typed work. An open sale is paused. */
@@ -13,6 +15,14 @@ export async function discardSaleAndLeave(): Promise<void> {
   if (!(await mayEndSession())) return;
   if (hasOpenSale()) (await import('@/stores/cart')).useCartStore.getState().clearLiveSale();
   await signOutAndLeave();
+}
+
+/** The next person of a shared till names themselves at once. The open sale is paused for whoever rang it up. */
+export async function handOverTill(): Promise<void> {
+  if (!(await mayEndSession())) return;
+  // First, as whoever is signed out on another screen is led to the sign-in by number.
+  replaceRoute('/(auth)/store-login');
+  await logoutOrInvalidate('[Session] Sign-out failed; ending the session on this device');
 }
 
 /** Asks first. At a lock the next person waits, who has no say in the open sale: it is paused. */

@@ -1,14 +1,15 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { ForgotPasscode } from '@/components/account/ForgotPasscode';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
-import { signOut } from '@/components/account/sign-out';
+import { handOverTill, signOut } from '@/components/account/sign-out';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { AppText, Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { Initials } from '@/components/kit/Initials';
 import { displayNameOf } from '@/lib/text/person-name';
 import { enqueueSecurityAuditEvent } from '@/services/access/security-audit-queue';
+import { readLastStoreCode } from '@/services/session/last-store-code';
 import { sessionUnlockFailure, unlockAfterReset, unlockSession } from '@/services/session/unlock';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -22,6 +23,11 @@ export function SessionLockScreen() {
   const outletName = useAuthStore((state) => state.selectedStore?.name);
   const [failedAttempts, setFailedAttempts] = useState(0);
   const name = displayNameOf(user);
+  /** People take turns at this till by its store code. */
+  const [isShared, setIsShared] = useState(false);
+  useEffect(() => {
+    void readLastStoreCode().then((code) => setIsShared(code !== null));
+  }, []);
 
   const entry = usePasscodeCheck(unlockSession, (error) => {
     const { message, countsAsWrongPin, lockedForMs } = sessionUnlockFailure(error);
@@ -67,6 +73,14 @@ export function SessionLockScreen() {
                 <Text style={[styles.signOutLabel, { color: colors.danger }]}>Sign out</Text>
               </Button>
             </View>
+            {isShared ? (
+              <Button
+                variant="ghost"
+                title="Somebody else takes over"
+                disabled={entry.isBusy}
+                onPress={() => void handOverTill()}
+              />
+            ) : null}
             {user ? (
               <ForgotPasscode phone={user.phone} signedInAs={user} disabled={entry.isBusy} onReset={unlockAfterReset} />
             ) : null}

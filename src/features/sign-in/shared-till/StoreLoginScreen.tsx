@@ -1,10 +1,11 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Button, TextField } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { storeCodeOf } from '@/lib/access/store-code';
 import { authService } from '@/services/access/auth';
+import { readLastStoreCode, rememberStoreCode } from '@/services/session/last-store-code';
 import { EntryFrame } from '../EntryFrame';
 import { StepHeading } from '../StepHeading';
 
@@ -13,12 +14,16 @@ export function StoreLoginScreen() {
   const [code, setCode] = useState('');
   const [isAsking, setIsAsking] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
+  useEffect(() => {
+    void readLastStoreCode().then((last) => setCode((typed) => typed || (last ?? '')));
+  }, []);
   const findTeam = async () => {
     if (!code.trim() || isAsking) return;
     setIsAsking(true);
     setHasFailed(false);
     await authService.getStoreMembers(storeCodeOf(code) ?? code.trim()).then(
       ({ store, members }) => {
+        void rememberStoreCode(code);
         const params = { code, storeName: store.name, members: JSON.stringify(members) };
         router.push({ pathname: '/(auth)/store-members', params });
       },
@@ -32,6 +37,7 @@ export function StoreLoginScreen() {
         <StepHeading title="Store Login" subtitle="Enter your store code to access the POS" onBack={goBack} />
         <TextField
           autoFocus
+          selectTextOnFocus
           label="STORE CODE"
           placeholder="e.g. PIZZ-123"
           autoCapitalize="characters"
