@@ -135,6 +135,19 @@ test('an owner with no outlet open scans a new product for the second one, and n
   await expect(page.getByTestId('cart-total')).toContainText('₵5.00');
 });
 
+test('the photos of a product that was dropped don’t go to the next one', async ({ till, server }) => {
+  await goTo(till, `${server.url}/product/create`, TINY.owner);
+  const chooser = till.waitForEvent('filechooser');
+  await button(till, 'Choose photos').click();
+  await (await chooser).setFiles('docs/register.png');
+  await expect(till.getByLabel('Captured photo 1')).toBeVisible();
+  await button(till, 'Continue to About').click();
+  await till.getByRole('link', { name: 'Till' }).click();
+  await button(till, 'Drop changes').click();
+  await goTo(till, `${server.url}/product/create`, TINY.owner);
+  await expect(button(till, 'Skip to About')).toBeVisible();
+});
+
 test('leaving edited units asks first, and staying keeps them for the save', async ({ till, server }) => {
   const [cocoa] = TINY.products;
   await goTo(till, `${server.url}/product/${cocoa.id}/units`, TINY.owner);

@@ -78,7 +78,10 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
   const recordsStock = can('inventory', 'adjust') && home.listAtStore;
   const isUnsaved = !isSame(form, saved?.form ?? blank) || (!saved && photo.uri !== null);
   const message = saved ? 'Your last changes aren’t saved yet.' : 'This product isn’t saved yet.';
-  useLeaveQuestion({ isAsked: isUnsaved, message });
+  /** The next product begins without them. */
+  const emptyPhotos = () =>
+    void capture?.empty().catch((error) => console.warn('[CreateProductWizard] The photos stay in their draft', error));
+  useLeaveQuestion({ isAsked: isUnsaved, message, drop: emptyPhotos });
   const change = (fields: Partial<ProductForm>) => setForm((typed) => ({ ...typed, ...fields }));
 
   /** A product that comes in packs is sold in them too, unless the person says otherwise. */
@@ -113,7 +116,7 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
     setSaved(product);
     setForm(product.form);
     await photo.attachPrimaryImageIfNeeded(product.id, storeId, form.name.trim());
-    capture?.empty().catch((error) => console.warn('[CreateProductWizard] The photos stay in their draft', error));
+    emptyPhotos();
     setStep('uom');
   }
 
