@@ -135,6 +135,36 @@ test('an owner with no outlet open scans a new product for the second one, and n
   await expect(page.getByTestId('cart-total')).toContainText('₵5.00');
 });
 
+test('a personal store’s 21st product stays typed while its owner adds a photo ID', async ({ page, server }) => {
+  test.slow();
+  const { store } = server;
+  store.change({}, (write) => {
+    write.put('users', { id: TINY.owner.id, account_kind: 'personal' });
+    for (let number = 1; number <= 20; number++) {
+      const product = { ...store.get('products', TINY.products[0].id), id: `own-${number}`, name: `Own ${number}` };
+      write.put('products', { ...product, sku: `own-${number}`, barcode: null });
+      write.put('store_products', { store_id: TINY.storeId, product_id: product.id, is_active: true });
+    }
+  });
+  await page.goto(server.url);
+  await enterOutlet(page, TINY.owner, 'Tiny Shop');
+  await goTo(page, `${server.url}/product/create`, TINY.owner);
+  await button(page, 'Skip to About').click();
+  await field(page, 'Product name').fill(NAME);
+  await button(page, 'Next: Price').click();
+  await field(page, 'Sell price (GH₵)').fill('5');
+  await button(page, 'Next: Ways to sell').click();
+  await button(page, 'Add photo ID').click();
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Upload photo ID').click();
+  await (await chooser).setFiles('docs/register.png');
+  await expect(page.getByText('Your photo ID is on file')).toBeVisible();
+  await page.goBack();
+  await expect(field(page, 'Sell price (GH₵)')).toHaveValue('5');
+  await button(page, 'Next: Ways to sell').click();
+  await expect(button(page, 'I only sell one size')).toBeVisible();
+});
+
 test('the photos of a product that was dropped don’t go to the next one', async ({ till, server }) => {
   await goTo(till, `${server.url}/product/create`, TINY.owner);
   const chooser = till.waitForEvent('filechooser');

@@ -10,9 +10,18 @@ const PERSONAL_PRODUCT_LIMIT = 20;
 export function identityCalls(routes: Router, services: Services): void {
   const { store } = services;
 
+  /** Owners show it among the papers of their business, too. */
+  function hasPhotoIdOf(userId: string): boolean {
+    if (store.get('identity_documents', userId)) return true;
+    const owned = new Set<unknown>(store.having('stores', 'owner_id', userId).map((outlet) => outlet.merchant_id));
+    return store
+      .all('merchant_documents')
+      .some((row) => row.doc_type === 'photo_id' && !row.deleted_at && owned.has(row.merchant_id));
+  }
+
   routes.get('/auth/identity-summary', (call) => {
     const { user } = signedIn(services, call);
-    const hasPhotoId = store.get('identity_documents', user.id) !== undefined;
+    const hasPhotoId = hasPhotoIdOf(user.id);
     return {
       account_kind: user.account_kind ?? 'business',
       has_photo_id: hasPhotoId,

@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
 import type { CreateProductInput, NewProduct } from '@/lib/catalog/new-product';
-import { assertCanAddPersonalProduct } from '@/services/access/auth/identity';
+import { assertCanAddPersonalProduct, PhotoIdNeededError } from '@/services/access/auth/identity';
 import { createProductWith } from '@/services/catalog/product-service/create';
 import { useAuthStore } from '@/stores/auth-store';
 import { recordInventoryAdjustment } from './movements';
@@ -38,5 +38,5 @@ async function refuseBeyondPersonalLimit({ storeId }: CreateProductInput): Promi
   );
   if (!own?.count) return;
   const answer = await assertCanAddPersonalProduct(own.count);
-  if (!answer.ok) throw new Error(answer.message);
+  if (!answer.ok) throw new PhotoIdNeededError(answer.message);
 }

@@ -1,4 +1,4 @@
-import { useLocalSearchParams } from 'expo-router';
+import { router, useLocalSearchParams } from 'expo-router';
 import { useRef, useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
@@ -14,6 +14,7 @@ import type { PackagingPlanSummary } from '@/lib/intake/evidence';
 import { isOutermostUnit } from '@/lib/intake/packaging-text';
 import { type BulkProductRow, isDefaultUom } from '@/lib/intake/row';
 import { isSame } from '@/lib/values/changes';
+import { PhotoIdNeededError } from '@/services/access/auth/identity';
 import { productService } from '@/services/catalog/product-service';
 import { saveUnitsDraft } from '@/services/catalog/units/edit-units';
 import { loadOpeningPlaces } from '@/services/stock/opening-places';
@@ -162,7 +163,10 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
   function showFailure(error: unknown) {
     const { title, message, canAllocateSku } = classifyProductSaveError(error, 'The product could not be saved.');
     const newSku = { text: USE_NEW_SKU_ACTION_LABEL, onPress: () => change({ sku: '' }) };
-    showAlert(title, message, [...(canAllocateSku ? [newSku] : []), { text: 'OK' }]);
+    // It opens above this form, which stays as it is typed.
+    const photoId = { text: 'Add photo ID', onPress: () => router.push('/settings/identity') };
+    const ways = [...(canAllocateSku ? [newSku] : []), ...(error instanceof PhotoIdNeededError ? [photoId] : [])];
+    showAlert(title, message, [...ways, { text: 'OK' }]);
   }
 
   function next() {

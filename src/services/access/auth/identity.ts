@@ -31,6 +31,9 @@ export const registerIdentityDocument = (document: {
   mime_type?: string;
 }): Promise<{ document: { id: string } }> => apiClient.post('/auth/identity-documents', document);
 
+/** What the person can do about it themselves. */
+export class PhotoIdNeededError extends Error {}
+
 /** Allows it when the server can't be asked, or doesn't answer. */
 export async function assertCanAddPersonalProduct(
   count: number,

@@ -4,6 +4,7 @@ import type { AuthUser } from '@/lib/access/auth-user';
 import { parseE164 } from '@/lib/countries/phone';
 import { photoFiles } from '@/platform/files/photo-files';
 import { authService } from '@/services/access/auth';
+import { getIdentitySummary } from '@/services/access/auth/identity';
 import { apiClient } from '@/services/api';
 import { deleteBusinessDocument, registerBusinessDocument } from '@/services/catalog/business-api-service';
 import { uploadKycDocument, uploadUserIdentityDocument } from '@/services/documents/kyc';
@@ -250,6 +251,7 @@ it('takes papers up to the cap, and only for the organisation that the grant is 
     registerBusinessDocument(merchantId, { doc_type: 'photo_id', file_key: path });
 
   const { id, status } = (await register(await send(merchantId, 1024.4))).document;
+  expect(await getIdentitySummary()).toMatchObject({ has_photo_id: true, can_add_unlimited_products: true });
   expect(status).toBe('pending');
   server().store.change({}, (write) => write.put('merchant_documents', { id, status: 'approved' }));
   await expect(deleteBusinessDocument(merchantId, id)).rejects.toMatchObject({ statusCode: 409 });
