@@ -73,7 +73,7 @@ export const reportTitle = (id: string, catalogTitle: string | undefined): strin
 
 // biome-ignore format: a table
 export const REPORT_SEARCH_ALIASES: Readonly<Record<string, readonly string[]>> = {
-  stock_valuation: ['inventory valuation', 'stock value'],
+  stock_valuation: ['inventory valuation', 'stock value', 'margin'],
   team_activity: ['staff activity', 'visit report', 'rep report', 'cashier report', 'what did they do'],
   sales_by_cashier: ['employee ranking', 'staff ranking'],
   staff_cash_ups: ['cash up', 'end shift', 'staff cash'],
@@ -89,13 +89,13 @@ export const REPORT_SEARCH_ALIASES: Readonly<Record<string, readonly string[]>> 
   escrow_board: ['held money', 'escrow'],
   listed_channel_escrow: ['held for online orders', 'escrow'],
   debtors: ['customer report', 'who owes'],
-  cogs_estimated: ['cost of goods sold', 'cogs'],
+  cogs_estimated: ['cost of goods sold', 'cogs', 'profit', 'earnings', 'margin'],
   tax_report: ['tax calculator', 'vat', 'nhil', 'getfund'],
   fiscal_inbox: ['evat', 'ghana tax stamp', 'gra', 'qivo', 'fiscal inbox', 'needs you'],
   dead_stock: ['dead stock'],
   slow_stock: ['dead stock'],
   product_sales: ['top selling items', 'best sellers', 'line items', 'product sales', 'sales by products'],
-  agreed_prices: ['agreed price', 'manager override', 'given away', 'below cost'],
+  agreed_prices: ['agreed price', 'manager override', 'given away', 'below cost', 'margin'],
   purchase_orders: ['purchase orders', 'supplier orders', 'grn', 'consignments'],
   stock_received: ['goods received', 'grn', 'receive stock', 'supplier deliveries', 'stock in'],
   stock_snapshot: ['stock as of', 'end of day stock', 'historical stock', 'stock on a date'],

@@ -146,5 +146,7 @@ test('lists the reports with the two of a single outlet ahead, and finds them by
   const entries = reportLibraryEntries(reports, 1);
   expect(entries.map(({ id }) => id)).toEqual(['outlet_day_close', 'outlet_sales_history', 'debtors']);
   expect(entries.filter((entry) => reportSearchHaystack(entry).includes('who owes'))).toHaveLength(1);
+  const costs = { id: 'cogs_estimated', title: 'Cost of goods sold', description: '' };
+  expect(['profit', 'earn', 'margin'].filter((word) => !reportSearchHaystack(costs).includes(word))).toEqual([]);
   expect(reportLibraryEntries([], 0)).toEqual([]);
 });
