@@ -12,6 +12,15 @@ function salesOfOutlet({ store }: TestServer) {
 test.describe('the owner', () => {
   test.use({ shop: { merchant: 'demo', person: OWNER, outlet }, viewport: PHONE });
 
+  test('finds the receipt of an earlier day, of which today has none', async ({ till, server }) => {
+    const [earlier] = salesOfOutlet(server).sort((a, b) => String(a.placed_at).localeCompare(String(b.placed_at)));
+    await goTo(till, `${server.url}/sales`, OWNER);
+    await till.getByRole('searchbox').fill(String(earlier?.id));
+    await expect(till.getByText('Nothing today')).toBeVisible();
+    await button(till, 'Search all days').click();
+    await expect(till.getByRole('heading', { name: /from 1 sale$/ })).toBeVisible();
+  });
+
   test('gets from an unpaid order to everything that can be done with it', async ({ till, server }) => {
     const order = salesOfOutlet(server).findLast(
       (sale) => sale.fulfillment_status === 'pending' && sale.payment_method === 'on_account',

@@ -100,7 +100,15 @@ export function ReportList<Entry>({
             ) : null
           }
           ListEmptyComponent={
-            first ? null : (
+            first ? null : report.period === 'today' ? (
+              // A receipt that somebody comes back with is rarely of today.
+              <EmptyState
+                icon="receipt-outline"
+                title="Nothing today"
+                actionLabel="Search all days"
+                onAction={() => report.setPeriod('all')}
+              />
+            ) : (
               <EmptyState
                 icon="receipt-outline"
                 title="Nothing to show"
