@@ -1,7 +1,7 @@
 import { productsAtOutlet, unitsOf } from '../server/books/catalog/products';
 import { OWNER } from '../server/demo/people';
 import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
-import { button, tapTwice } from './selling';
+import { button, scan, tapTwice } from './selling';
 import { signIn } from './sign-in';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: DESKTOP });
@@ -37,6 +37,17 @@ test('a price changed here is the price on the tab, in the overview and at the t
   await goTo(till, `${server.url}/store`, OWNER);
   await till.getByRole('searchbox').fill('kola star 500');
   await expect(till.getByText(/7\.77/).first()).toBeVisible();
+});
+
+test('each scanned code is searched for by itself', async ({ till, server }) => {
+  const codes = server.store.all('products').flatMap(({ barcode }) => (barcode ? [String(barcode)] : []));
+  await goTo(till, `${server.url}/products`, OWNER);
+  const search = till.getByRole('searchbox');
+  await search.click();
+  for (const code of codes.slice(0, 3)) {
+    await scan(till, code);
+    await expect(search).toHaveValue(code);
+  }
 });
 
 test('where no outlet is open, the Control Centre shows a pack at its new price when it is looked at again', async ({

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useServerData } from '@/components/data';
+import { useScan } from '@/components/shortcuts';
 import {
   MERCHANT_PRODUCTS_PAGE_SIZE,
   MERCHANT_PRODUCTS_SEARCH_DEBOUNCE_MS,
@@ -25,6 +26,7 @@ interface ShownProducts {
 export function useTypedSearch(start = '') {
   const [search, setSearch] = useState(start);
   const [asked, setAsked] = useState(start);
+  useScan(setSearch);
   useEffect(() => {
     const timer = setTimeout(() => setAsked(search.trim()), MERCHANT_PRODUCTS_SEARCH_DEBOUNCE_MS);
     return () => clearTimeout(timer);

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { useScan } from '@/components/shortcuts';
 import type { ProductActivityFilter, ProductStockFilter } from '@/lib/catalog/store-product-row';
 import { OVERVIEW_INVALIDATING_TABLES } from '@/services/catalog/workspace/overview-cache';
 import {
@@ -15,6 +16,7 @@ const FIRST_ROWS = 30;
 
 export function useStoreProducts(storeId: string) {
   const [search, setSearch] = useState('');
+  useScan(setSearch);
   const [stockFilter, setStockFilter] = useState<ProductStockFilter>('all');
   const [activityFilter, setActivityFilter] = useState<ProductActivityFilter>('active');
   const request = { storeId, search: search.trim(), stockFilter, activityFilter };
