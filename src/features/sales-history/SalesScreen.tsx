@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { documentPrintMenuItem } from '@/components/documents/export-menu';
 import { KIT_WIDE_BREAKPOINT, StatusBadge } from '@/components/kit';
+import { useScan } from '@/components/shortcuts';
 import { formatStoreDateTime, formatStoreTime } from '@/lib/dates/store-instant';
 import { buildHistoryCsv, type HistoryColumnKey } from '@/lib/orders/report/csv';
 import { FACETS } from '@/lib/orders/report/filters';
@@ -57,6 +58,7 @@ const WIDTHS: Partial<Record<HistoryColumnKey, number>> = {
 export function SalesScreen() {
   const report = useOrderReport(SALES_VIEW);
   const { gate, timezone, filters } = report;
+  useScan(report.setSearch);
   const { actionsOf, dialog } = useSaleActions(report);
   const isTable = useMinWidth(KIT_WIDE_BREAKPOINT);
   const [moneyView, setMoneyView] = useState<SalesMoneyView>('all');

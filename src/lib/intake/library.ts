@@ -9,16 +9,11 @@ export function barcodeKey(value: unknown): string | null {
   return /^\d{8,14}$/.test(code) ? code.padStart(14, '0') : code.toLowerCase();
 }
 
-/**
- * For digits that no product has as they were scanned: some scanners put a 0 before a code of 12, and spreadsheets take
- * leading zeros away.
- */
-export function findByDigits<Product extends { barcode?: string | null }>(
-  products: readonly Product[],
-  scanned: string,
-): Product | undefined {
-  const key = /^\d+$/.test(scanned.trim()) ? barcodeKey(scanned) : null;
-  return key ? products.find(({ barcode }) => barcodeKey(barcode) === key) : undefined;
+/** Some scanners put a 0 before a code of 12 digits, and spreadsheets take leading zeros away. */
+export function barcodeMatcher(scanned: string): (barcode: string | null | undefined) => boolean {
+  const code = scanned.trim();
+  const key = /^\d{8,14}$/.test(code) ? barcodeKey(code) : null;
+  return (barcode) => Boolean(barcode) && (barcode === code || (key !== null && barcodeKey(barcode) === key));
 }
 
 export interface LibraryProduct {

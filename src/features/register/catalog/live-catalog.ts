@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand';
 import { showAlert } from '@/components/overlays/alerts';
 import { changesWhatIsSold, shouldRefreshRegisterCatalog } from '@/lib/catalog/register-tables';
-import { findByDigits } from '@/lib/intake/library';
+import { barcodeMatcher } from '@/lib/intake/library';
 import { holdsMoreProductsThan } from '@/services/catalog/product-service';
 import { getLocalTillStockByProductIds } from '@/services/stock';
 import { cartRestored, useCartStore } from '@/stores/cart';
@@ -91,7 +91,9 @@ export class LiveCatalog {
 
   byCode(code: string): RegisterProduct | undefined {
     const found = lookupProductByScan(this.#codes, code);
-    return found ? this.byId(found.id) : findByDigits(this.state.getState().products, code);
+    if (found) return this.byId(found.id);
+    const isCode = barcodeMatcher(code);
+    return this.state.getState().products.find(({ barcode }) => isCode(barcode));
   }
 
   /** True once every product is there, false when they could not be read. Callers are answered in their order. */

@@ -1,5 +1,6 @@
 import { phoneSearch } from '@/lib/customers/phone';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { barcodeMatcher } from '@/lib/intake/library';
 import {
   matchesSaleOriginFilter,
   type SaleOriginFilter,
@@ -71,10 +72,13 @@ export function filterReportRows<Row extends SearchableRow>(
   // The short reference is written with a sign that the id hasn't.
   const query = search.toLowerCase().replace(/^#/, '');
   const hasNumber = phoneSearch(query);
+  // Only whole: its digits hold nearly every short number, and many a receipt's.
+  const isCode = barcodeMatcher(search);
+  const hasCode = ({ items }: Row) => items.some(({ productBarcode }) => isCode(productBarcode));
   const narrowing = facets.filter((key) => filters[key]?.length);
   return rows.filter(
     (row) =>
-      (row.searchText.includes(query) || hasNumber(row.customerPhone)) &&
+      (row.searchText.includes(query) || hasNumber(row.customerPhone) || hasCode(row)) &&
       matchesSaleOriginFilter(row.origin, filters.origin) &&
       narrowing.every((key) => filters[key]?.includes(FACETS[key].of(row))),
   );

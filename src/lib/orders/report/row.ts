@@ -68,13 +68,14 @@ export interface ReportSaleRow extends JoinedSaleRow {
   marketplace_net_payout_cents: number | null;
 }
 
-export type ReportItemRow = SaleItemRow & { product_sku: Text };
+export type ReportItemRow = SaleItemRow & { product_sku: Text; product_barcode: Text };
 
 export const orderReportItemOf = (row: ReportItemRow) => ({
   id: row.id,
   orderId: row.transaction_id,
   productId: row.product_id,
   productSku: row.product_sku,
+  productBarcode: row.product_barcode,
   productName: row.product_name ?? '',
   quantity: row.quantity ?? 0,
   selectedQuantity: row.selected_quantity ?? 0,

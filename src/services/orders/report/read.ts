@@ -32,7 +32,8 @@ export const readReportSales = (db: ReadDb, where: Condition, limit: number, ind
 export async function withLines(db: ReadDb, orders: readonly OrderReportRecord[]): Promise<OrderReportRecord[]> {
   const read = async (table: string, column: string) => {
     const rows = await db.getAllAsync<ReportItemRow>(
-      `SELECT line.*, line.${column} AS transaction_id, COALESCE(p.sku, ${jsonKeySql('line.metadata', 'sku')}) AS product_sku
+      `SELECT line.*, line.${column} AS transaction_id, COALESCE(p.sku, ${jsonKeySql('line.metadata', 'sku')}) AS product_sku,
+         p.barcode AS product_barcode
        FROM json_each(?) wanted CROSS JOIN ${table} line ON line.${column} = wanted.value
        LEFT JOIN products p ON p.id = line.product_id WHERE COALESCE(line.deleted_at, '') = '' ORDER BY line.rowid`,
       [JSON.stringify(orders.map(({ id }) => id))],

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
+import { filterReportRows, searchTextOf } from '@/lib/orders/report/filters';
 import { aggregateLineItemsByProduct, buildLineItemRows } from '@/lib/orders/report/product-sales';
 import { standingCentsOf } from '@/lib/orders/report/row';
 import { buildDeliveryReceiptData } from '@/lib/receipts/delivery-receipt';
@@ -175,4 +176,12 @@ it('the slip that goes with an order names its packs and the buyer, and asks for
   expect(slip).not.toContain('Walk-in');
   await saveDeliverySettlement(id, 'store_collect', { markCollected: true });
   expect(await print()).toMatch(/PAY STORE: GH₵90.00\n.*Paid: GH₵5.00\nStill due: GH₵90.00\n/s);
+});
+
+it('finds a sale by the whole barcode of what was sold, and not by its digits', async () => {
+  await sell(cocoaFor(1000, 'cash', 2000));
+  const rows = (await read()).orders.map((row) => ({ ...row, searchText: searchTextOf(row, 'Africa/Accra') }));
+  const { barcode } = TINY.products[0];
+  const find = (search: string) => filterReportRows(rows, { origin: 'all', statuses: [] }, [], search).length;
+  expect([barcode, `0${barcode}`, barcode.slice(0, -1)].map(find)).toEqual([1, 1, 0]);
 });

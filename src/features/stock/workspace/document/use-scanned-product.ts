@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useScan } from '@/components/shortcuts';
-import { findByDigits } from '@/lib/intake/library';
+import { barcodeMatcher } from '@/lib/intake/library';
 import type { DraftLine, StockloomProduct } from '@/lib/stock/workspace';
 import { useStockloom } from '../StockloomProvider';
 
@@ -26,7 +26,10 @@ export function useScannedProduct(
   // Whoever scans doesn't look at the screen, which may still be opening, or saving what was there before.
   const early = useRef<string[]>([]);
   const scan = (code: string, tellUnknown: (text: string) => void, hasWaited = false) => {
-    const found = products.find(({ barcode, sku }) => barcode === code || sku === code) ?? findByDigits(products, code);
+    const isCode = barcodeMatcher(code);
+    const found =
+      products.find(({ barcode, sku }) => barcode === code || sku === code) ??
+      products.find(({ barcode }) => isCode(barcode));
     if (found) take(found, hasWaited);
     else tellUnknown(`No product found for barcode: ${code}`);
   };
