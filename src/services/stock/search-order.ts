@@ -23,21 +23,24 @@ export async function searchOrder(
   search: string,
   cursor: { name: string; id: string } | null = null,
 ): Promise<{ after: Condition[]; parts: Condition[] }> {
-  const globs = searchedWords(search).map(wordStartGlob);
-  if (globs.length === 0) {
+  const words = searchedWords(search);
+  if (words.length === 0) {
     const after = cursor && { clause: '(p.name, p.id) > (?, ?)', bindParams: [cursor.name, cursor.id] };
     return { after: after ? [after] : [], parts: [{ clause: '1', bindParams: [] }] };
   }
-  const follows = (name: string) => `(${globs.map(() => `lower(' ' || ${name}) GLOB ?`).join(' AND ')}) IS NOT 1`;
-  const parts = ['NOT ', ''].map((not) => ({ clause: `${not}(${follows('p.name')})`, bindParams: globs }));
+  // GLOB is slow, and most names lack the word.
+  const leads = (name: string) => `CASE WHEN ${name} LIKE ? THEN lower(' ' || ${name}) GLOB ? ELSE 0 END`;
+  const follows = (name: string) => `(${words.map(() => leads(name)).join(' AND ')}) IS NOT 1`;
+  const patterns = words.flatMap((word) => [`%${word}%`, wordStartGlob(word)]);
+  const parts = ['NOT ', ''].map((not) => ({ clause: `${not}(${follows('p.name')})`, bindParams: patterns }));
   if (!cursor) return { after: [], parts };
   const last = await db.getFirstAsync<{ follows: number }>(
     `SELECT ${follows('?')} AS follows`,
-    globs.flatMap((glob) => [cursor.name, glob]),
+    patterns.flatMap((pattern) => [cursor.name, pattern]),
   );
   const place = [last?.follows ?? 0, cursor.name, cursor.id];
   return {
-    after: [{ clause: `(${follows('p.name')}, p.name, p.id) > (?, ?, ?)`, bindParams: [...globs, ...place] }],
+    after: [{ clause: `(${follows('p.name')}, p.name, p.id) > (?, ?, ?)`, bindParams: [...patterns, ...place] }],
     parts: parts.slice(last?.follows ?? 0),
   };
 }
