@@ -25,22 +25,38 @@ export const wordStartGlob = (word: string): string => `*[^${insideBefore(word)}
 
 interface Wanted {
   word: string;
-  inside: RegExp;
+  /** As a whole line. */
+  line: string;
+  /** By their codes, the characters after which it begins no word. */
+  inside: readonly boolean[];
+}
+
+function wantedOf(word: string): Wanted {
+  const inside = new RegExp(`[${insideBefore(word)}]`);
+  return {
+    word,
+    line: `\n${word}\n`,
+    inside: Array.from({ length: 128 }, (_, code) => inside.test(String.fromCharCode(code))),
+  };
 }
 
 function wordStart(text: string, { word, inside }: Wanted): number {
   let at = text.indexOf(word);
-  while (at > 0 && inside.test(text.charAt(at - 1))) at = text.indexOf(word, at + 1);
+  while (at > 0 && inside[text.charCodeAt(at - 1)]) at = text.indexOf(word, at + 1);
   return at;
 }
 
+const beginsInName = (text: string, word: Wanted): boolean => {
+  const at = wordStart(text, word);
+  return at >= 0 && at < text.indexOf('\n');
+};
+
 /** The least answers best. */
-function rankOf(text: string, wanted: readonly Wanted[]): number {
-  const nameEnd = text.indexOf('\n');
-  const [first = -1, ...others] = wanted.map((word) => wordStart(text, word));
-  if (others.length === 0 && text.includes(`\n${wanted[0]?.word}\n`, nameEnd)) return 0;
-  if ([first, ...others].every((at) => at >= 0 && at < nameEnd)) return first === 0 ? 1 : 2;
-  return first >= 0 ? 3 : 4;
+function rankOf(text: string, first: Wanted, others: readonly Wanted[]): number {
+  if (others.length === 0 && text.includes(first.line)) return 0;
+  if (!beginsInName(text, first) || !others.every((word) => beginsInName(text, word)))
+    return wordStart(text, first) >= 0 ? 3 : 4;
+  return text.startsWith(first.word) ? 1 : 2;
 }
 
 /**
@@ -53,12 +69,13 @@ export function findProducts<Item>(
   textOf: (item: Item, index: number) => string,
   compare?: (a: Item, b: Item) => number,
 ): readonly Item[] {
-  const wanted = searchedWords(fold(search)).map((word) => ({ word, inside: new RegExp(`[${insideBefore(word)}]`) }));
-  if (wanted.length === 0) return compare ? [...items].sort(compare) : items;
+  const wanted = searchedWords(fold(search)).map(wantedOf);
+  const [first, ...others] = wanted;
+  if (first === undefined) return compare ? [...items].sort(compare) : items;
   const ranks: Item[][] = [[], [], [], [], []];
   items.forEach((item, index) => {
     const text = textOf(item, index);
-    if (wanted.every(({ word }) => text.includes(word))) ranks[rankOf(text, wanted)]?.push(item);
+    if (wanted.every(({ word }) => text.includes(word))) ranks[rankOf(text, first, others)]?.push(item);
   });
   return ranks.flatMap((found) => (compare ? found.sort(compare) : found));
 }
