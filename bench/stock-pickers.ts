@@ -15,7 +15,7 @@ const MOST_OPENING_MS = 1000;
 const MOST_KEY_MS = 100;
 const OPTIONS = '[role="dialog"] [role="button"]';
 /** The last key of each is timed. */
-const SEARCHES = ['v', 't', 'k', 's', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
+const SEARCHES = ['v', 't', 'k', 's', 'su', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
 const QUANTITIES = ['1', '2', '3', '4', '5', '16', '27', '38', '49', '123'];
 
 const { server, page, close } = await openLargeTill();

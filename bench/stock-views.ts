@@ -21,7 +21,7 @@ const SCREENS = {
 const WAREHOUSE_ID = '30000000-0000-4000-8000-0000000000aa';
 const ROWS = '[data-testid="long-list"] [role="button"]';
 /** The last of each is timed. It changes the rows in view, down to a search that looks at every product and finds one. */
-const SEARCHES = ['v', 'w', 'e', 'l', 'ri', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
+const SEARCHES = ['v', 'w', 'e', 'l', 'su', 'so', 'No. 7', 'No. 19', 'No. 1999', 'No. 19999'];
 
 const { server, page, close } = await openLargeTill();
 

@@ -148,7 +148,7 @@ test('a personal store’s 21st product stays typed while its owner adds a photo
   });
   await page.goto(server.url);
   await enterOutlet(page, TINY.owner, 'Tiny Shop');
-  await goTo(page, `${server.url}/product/create`, TINY.owner);
+  await openAddress(page, '/product/create');
   await button(page, 'Skip to About').click();
   await field(page, 'Product name').fill(NAME);
   await button(page, 'Next: Price').click();
@@ -170,10 +170,11 @@ test('the photos of a product that was dropped don’t go to the next one', asyn
   const chooser = till.waitForEvent('filechooser');
   await button(till, 'Choose photos').click();
   await (await chooser).setFiles('docs/register.png');
-  await expect(till.getByLabel('Captured photo 1')).toBeVisible();
+  await expect(till.getByRole('img', { name: 'Captured photo 1' })).toBeVisible();
   await button(till, 'Continue to About').click();
-  await till.getByRole('link', { name: 'Till' }).click();
+  await button(till, 'Back to catalog').click();
   await button(till, 'Drop changes').click();
+  await expect(till).not.toHaveURL(/product\/create/);
   await goTo(till, `${server.url}/product/create`, TINY.owner);
   await expect(button(till, 'Skip to About')).toBeVisible();
 });

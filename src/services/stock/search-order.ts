@@ -23,25 +23,31 @@ export async function searchOrder(
   search: string,
   cursor: { name: string; id: string } | null = null,
 ): Promise<{ after: Condition[]; parts: Condition[] }> {
-  const words = searchedWords(search);
-  if (words.length === 0) {
+  // The longest is in the fewest names. A single letter is only the beginning of what is meant.
+  const words = searchedWords(search).sort((a, b) => b.length - a.length);
+  if ((words[0]?.length ?? 0) < 2) {
     const after = cursor && { clause: '(p.name, p.id) > (?, ?)', bindParams: [cursor.name, cursor.id] };
     return { after: after ? [after] : [], parts: [{ clause: '1', bindParams: [] }] };
   }
   // GLOB is slow, and most names lack the word.
-  const leads = (name: string) => `CASE WHEN ${name} LIKE ? THEN lower(' ' || ${name}) GLOB ? ELSE 0 END`;
-  const follows = (name: string) => `(${words.map(() => leads(name)).join(' AND ')}) IS NOT 1`;
+  const leads = (name: string) =>
+    words.map(() => `CASE WHEN ${name} LIKE ? THEN lower(' ' || ${name}) GLOB ? ELSE 0 END`).join(' AND ');
   const patterns = words.flatMap((word) => [`%${word}%`, wordStartGlob(word)]);
-  const parts = ['NOT ', ''].map((not) => ({ clause: `${not}(${follows('p.name')})`, bindParams: patterns }));
+  const parts = [leads('p.name'), `NOT (${leads('p.name')})`].map((clause) => ({ clause, bindParams: patterns }));
   if (!cursor) return { after: [], parts };
   const last = await db.getFirstAsync<{ follows: number }>(
-    `SELECT ${follows('?')} AS follows`,
+    `SELECT NOT (${leads('?')}) AS follows`,
     patterns.flatMap((pattern) => [cursor.name, pattern]),
   );
-  const place = [last?.follows ?? 0, cursor.name, cursor.id];
+  const follows = last?.follows ?? 0;
   return {
-    after: [{ clause: `(${follows('p.name')}, p.name, p.id) > (?, ?, ?)`, bindParams: [...patterns, ...place] }],
-    parts: parts.slice(last?.follows ?? 0),
+    after: [
+      {
+        clause: `(NOT (${leads('p.name')}), p.name, p.id) > (?, ?, ?)`,
+        bindParams: [...patterns, follows, cursor.name, cursor.id],
+      },
+    ],
+    parts: parts.slice(follows),
   };
 }
 
