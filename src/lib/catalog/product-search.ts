@@ -15,53 +15,66 @@ function fold(text: string): string {
 export const searchTextOf = ({ name, sku, barcode }: { name?: unknown; sku?: unknown; barcode?: unknown }): string =>
   fold([name, sku, barcode, ''].map((text) => text ?? '').join('\n'));
 
-export const searchedWords = (search: string): string[] => search.toLowerCase().split(/\s+/).filter(Boolean);
+export const searchedWords = (search: string): string[] => search.split(/\s+/).filter(Boolean);
 
 /** What no word of a name begins after: in "2.5mg" neither 5 nor .5 begins one, but mg does. */
 const insideBefore = (word: string) => (/^\d/.test(word) ? 'a-z0-9.,' : 'a-z');
 
-/** The same for SQLite's GLOB, in a name in small letters with a blank before it. */
-export const wordStartGlob = (word: string): string => `*[^${insideBefore(word)}]${word.replace(/[*?[]/g, '[$&]')}*`;
+/** What makes another number of the typed one: neither "50mg" nor "5.5mg" is 5. */
+const NUMBER_GOES_ON = '0-9.,';
+export const endsInNumber = (word: string): boolean => /\d$/.test(word);
+
+/** The same for SQLite's GLOB, in a name in small letters between two blanks. */
+export const wordStartGlob = (word: string, isWhole = false): string =>
+  `*[^${insideBefore(word)}]${word.replace(/[*?[]/g, '[$&]')}${isWhole ? `[^${NUMBER_GOES_ON}]` : ''}*`;
+
+/** By their codes. */
+const charactersOf = (range: string): readonly boolean[] => {
+  const isAmong = new RegExp(`[${range}]`);
+  return Array.from({ length: 128 }, (_, code) => isAmong.test(String.fromCharCode(code)));
+};
+const goesOn = charactersOf(NUMBER_GOES_ON);
 
 interface Wanted {
   word: string;
   /** As a whole line. */
   line: string;
-  /** By their codes, the characters after which it begins no word. */
+  /** The characters after which it begins no word. */
   inside: readonly boolean[];
+  isNumber: boolean;
 }
 
-function wantedOf(word: string): Wanted {
-  const inside = new RegExp(`[${insideBefore(word)}]`);
-  return {
-    word,
-    line: `\n${word}\n`,
-    inside: Array.from({ length: 128 }, (_, code) => inside.test(String.fromCharCode(code))),
-  };
-}
+const wantedOf = (word: string): Wanted => ({
+  word,
+  line: `\n${word}\n`,
+  inside: charactersOf(insideBefore(word)),
+  isNumber: endsInNumber(word),
+});
 
-function wordStart(text: string, { word, inside }: Wanted): number {
+function wordStart(text: string, { word, inside }: Wanted, isWhole = false): number {
   let at = text.indexOf(word);
-  while (at > 0 && inside[text.charCodeAt(at - 1)]) at = text.indexOf(word, at + 1);
+  while (at >= 0 && (inside[text.charCodeAt(at - 1)] || (isWhole && goesOn[text.charCodeAt(at + word.length)])))
+    at = text.indexOf(word, at + 1);
   return at;
 }
 
-const beginsInName = (text: string, word: Wanted): boolean => {
-  const at = wordStart(text, word);
+const beginsInName = (text: string, word: Wanted, isWhole = false): boolean => {
+  const at = wordStart(text, word, isWhole);
   return at >= 0 && at < text.indexOf('\n');
 };
 
 /** The least answers best. */
-function rankOf(text: string, first: Wanted, others: readonly Wanted[]): number {
-  if (others.length === 0 && text.includes(first.line)) return 0;
-  if (!beginsInName(text, first) || !others.every((word) => beginsInName(text, word)))
-    return wordStart(text, first) >= 0 ? 3 : 4;
-  return text.startsWith(first.word) ? 1 : 2;
+function rankOf(text: string, first: Wanted, wanted: readonly Wanted[]): number {
+  if (wanted.length === 1 && text.includes(first.line)) return 0;
+  if (!wanted.every((word) => beginsInName(text, word))) return wordStart(text, first) >= 0 ? 5 : 6;
+  const hasNumbers = wanted.every((word) => !word.isNumber || beginsInName(text, word, true));
+  return (hasNumbers ? 1 : 3) + (text.startsWith(first.word) ? 0 : 1);
 }
 
 /**
  * Every typed word must occur, in any order. After a code that is typed whole, names in which every typed word begins one
- * lead: a barcode's digits hold nearly every strength and size. With `compare`, those that answer alike are sorted by it.
+ * lead: a barcode's digits hold nearly every strength and size. Of these, 5mg comes before 50mg when 5 is typed. With
+ * `compare`, those that answer alike are sorted by it.
  */
 export function findProducts<Item>(
   items: readonly Item[],
@@ -70,12 +83,12 @@ export function findProducts<Item>(
   compare?: (a: Item, b: Item) => number,
 ): readonly Item[] {
   const wanted = searchedWords(fold(search)).map(wantedOf);
-  const [first, ...others] = wanted;
+  const [first] = wanted;
   if (first === undefined) return compare ? [...items].sort(compare) : items;
-  const ranks: Item[][] = [[], [], [], [], []];
+  const ranks: Item[][] = [[], [], [], [], [], [], []];
   items.forEach((item, index) => {
     const text = textOf(item, index);
-    if (wanted.every(({ word }) => text.includes(word))) ranks[rankOf(text, first, others)]?.push(item);
+    if (wanted.every(({ word }) => text.includes(word))) ranks[rankOf(text, first, wanted)]?.push(item);
   });
   return ranks.flatMap((found) => (compare ? found.sort(compare) : found));
 }

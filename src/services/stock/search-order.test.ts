@@ -38,18 +38,18 @@ it.each(pages)(
   '%s: the strength that is meant leads, and further pages bring the others once',
   async (_where, read) => {
     await (await getLocalDb()).execAsync(`
-    UPDATE products SET name = 'Amoxicillin 250mg', barcode = '6034000500127' WHERE id = '${first.id}';
-    UPDATE products SET name = 'Amoxicillin 500mg' WHERE id = '${second.id}';
-    UPDATE products SET name = 'Amoxicillin 2.500mg' WHERE id = '${third.id}';
+    UPDATE products SET name = 'Éryc 2.500mg' WHERE id = '${first.id}';
+    UPDATE products SET name = 'Éryc 500mg' WHERE id = '${second.id}';
+    UPDATE products SET name = 'Éryc 5000mg' WHERE id = '${third.id}';
     INSERT INTO inventory_balances (product_id, store_id, location_id, quantity_base)
       SELECT id, '${storeId}', 'tema', 5 FROM products`);
     const names: string[] = [];
     let cursor: Cursor = null;
     do {
-      const page = await read('amox 500', cursor);
+      const page = await read('Éry 500', cursor);
       names.push(...page.items.map(({ name }) => name));
       cursor = page.nextCursor;
     } while (cursor);
-    expect(names).toEqual(['Amoxicillin 500mg', 'Amoxicillin 2.500mg', 'Amoxicillin 250mg']);
+    expect(names).toEqual(['Éryc 500mg', 'Éryc 5000mg', 'Éryc 2.500mg']);
   },
 );

@@ -1,5 +1,5 @@
 import type { ReadDb, SqlValue } from '@/db';
-import { searchedWords, wordStartGlob } from '@/lib/catalog/product-search';
+import { endsInNumber, searchedWords, wordStartGlob } from '@/lib/catalog/product-search';
 
 export interface Condition {
   clause: string;
@@ -15,39 +15,51 @@ export function foundBySearch(search: string): Condition[] {
 }
 
 /**
- * A search's products `p` in the order of `findProducts`: names that lead, then the others, each part by name. Read one after
- * the other, a part walks the index of names until the page is full; sorted by both, every product would be looked at.
+ * A search's products `p` in the order of `findProducts`: names that lead, those with a typed number whole first, then the
+ * others, each part by name. Read one after the other, a part walks the index of names until the page is full; sorted by
+ * both, every product would be looked at.
  */
 export async function searchOrder(
   db: ReadDb,
   search: string,
   cursor: { name: string; id: string } | null = null,
 ): Promise<{ after: Condition[]; parts: Condition[] }> {
-  // The longest is in the fewest names. A single letter is only the beginning of what is meant.
-  const words = searchedWords(search).sort((a, b) => b.length - a.length);
-  if ((words[0]?.length ?? 0) < 2) {
+  // Those in the fewest names first.
+  const words = searchedWords(search).sort(
+    (a, b) => Number(endsInNumber(b)) - Number(endsInNumber(a)) || b.length - a.length,
+  );
+  // A single letter is only the beginning of what is meant.
+  if (words.every(({ length }) => length < 2)) {
     const after = cursor && { clause: '(p.name, p.id) > (?, ?)', bindParams: [cursor.name, cursor.id] };
     return { after: after ? [after] : [], parts: [{ clause: '1', bindParams: [] }] };
   }
   // GLOB is slow, and most names lack the word.
   const leads = (name: string) =>
-    words.map(() => `CASE WHEN ${name} LIKE ? THEN lower(' ' || ${name}) GLOB ? ELSE 0 END`).join(' AND ');
-  const patterns = words.flatMap((word) => [`%${word}%`, wordStartGlob(word)]);
-  const parts = [leads('p.name'), `NOT (${leads('p.name')})`].map((clause) => ({ clause, bindParams: patterns }));
+    `(${words.map(() => `CASE WHEN ${name} LIKE ? THEN lower(' ' || ${name} || ' ') GLOB lower(?) ELSE 0 END`).join(' AND ')})`;
+  const begun = words.flatMap((word) => [`%${word}%`, wordStartGlob(word)]);
+  const whole = words.flatMap((word) => [`%${word}%`, wordStartGlob(word, endsInNumber(word))]);
+  const asLongerNumber = { clause: `${leads('p.name')} AND NOT ${leads('p.name')}`, bindParams: [...begun, ...whole] };
+  const parts = [
+    { clause: leads('p.name'), bindParams: whole },
+    words.some(endsInNumber) ? asLongerNumber : { clause: '0', bindParams: [] },
+    { clause: `NOT ${leads('p.name')}`, bindParams: begun },
+  ];
   if (!cursor) return { after: [], parts };
-  const last = await db.getFirstAsync<{ follows: number }>(
-    `SELECT NOT (${leads('?')}) AS follows`,
+  const rank = (name: string) => `(NOT ${leads(name)}) + (NOT ${leads(name)})`;
+  const patterns = [...begun, ...whole];
+  const last = await db.getFirstAsync<{ rank: number }>(
+    `SELECT ${rank('?')} AS rank`,
     patterns.flatMap((pattern) => [cursor.name, pattern]),
   );
-  const follows = last?.follows ?? 0;
+  const reached = last?.rank ?? 0;
   return {
     after: [
       {
-        clause: `(NOT (${leads('p.name')}), p.name, p.id) > (?, ?, ?)`,
-        bindParams: [...patterns, follows, cursor.name, cursor.id],
+        clause: `(${rank('p.name')}, p.name, p.id) > (?, ?, ?)`,
+        bindParams: [...patterns, reached, cursor.name, cursor.id],
       },
     ],
-    parts: parts.slice(follows),
+    parts: parts.slice(reached),
   };
 }
 

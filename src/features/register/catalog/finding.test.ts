@@ -29,12 +29,20 @@ const strengths = [
   productOf('Milk powder 400 g', { barcode: '6034000160218' }),
   productOf('Milk, evaporated 160 g'),
   productOf('Palm oil', { sku: '160' }),
+  productOf('Prednisolone 50mg'),
+  productOf('Prednisolone 5.5mg'),
+  productOf('Prednisolone 5mg'),
+  productOf('Vitamin B12'),
+  productOf('Vitamin B1'),
 ];
 
 it.each([
   ['amox 500', 'Amoxicillin 500mg'],
   ['amox 500 mg', 'Amoxicillin 500mg'],
   ['lisin 5', 'Lisinopril 5mg'],
+  ['pred 5', 'Prednisolone 5mg'],
+  ['pred 50', 'Prednisolone 50mg'],
+  ['vit b1', 'Vitamin B1'],
   ['milk 160', 'Milk, evaporated 160 g'],
   ['6034000500127', 'Amoxicillin 250mg'],
   ['160', 'Palm oil'],
