@@ -104,7 +104,8 @@ const searchTexts = new WeakMap<StockloomProduct, string>();
 function openingTextOf(product: StockloomProduct): string {
   let text = searchTexts.get(product);
   if (text === undefined) {
-    text = searchTextOf(product) + product.uoms.map(({ label }) => label.toLowerCase()).join('\n');
+    // On one line, as a unit typed whole is no code: "tin" means tinned tomatoes before all that is sold in tins.
+    text = searchTextOf(product) + product.uoms.map(({ label }) => label.toLowerCase()).join(' ');
     searchTexts.set(product, text);
   }
   return text;

@@ -16,6 +16,7 @@ import {
   type DraftLine,
   documentsOfLedger,
   emptyDraftLine,
+  findStockProducts,
   inOtherPack,
   openingDraftLines,
   placeSelectionLabel,
@@ -66,6 +67,13 @@ it.each([
 ])('splits a quantity into packs that add up to it again: %#', (of, qty, label) => {
   expect(stockDetailLabel(of, qty)).toBe(label);
   expect(typedBaseQty(of, qtyByUomFromBase(of, qty))).toBe(qty);
+});
+
+it('finds tinned tomatoes by “tin” before what is sold in tins', () => {
+  const tin = { id: 'tin', label: 'Tin', factor: 1 };
+  const carton = { id: 'carton', label: 'Carton', factor: 12 };
+  const sold = [product('Sardines', [tin, carton]), product('Tin tomatoes', [carton])];
+  expect(findStockProducts(sold, 'tin', (one) => one).map(({ name }) => name)).toEqual(['Tin tomatoes', 'Sardines']);
 });
 
 it.each([
