@@ -65,6 +65,12 @@ test.describe('getting in', () => {
     await button(page, 'Delete').waitFor();
     await page.keyboard.type(OWNER.passcode);
     await expect(page).not.toHaveURL(/store-/, { timeout: 90_000 });
+
+    await page.reload();
+    await button(page, 'Somebody else takes over').waitFor();
+    await page.context().setOffline(true);
+    await button(page, 'Somebody else takes over').click();
+    await expect(page).toHaveURL(/\/auth\/login$/);
   });
 });
 

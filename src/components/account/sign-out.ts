@@ -1,5 +1,6 @@
 import { mayEndSession } from '@/components/navigation/may-end-session';
 import { confirm } from '@/components/overlays/alerts';
+import { isOnline } from '@/lib/network';
 import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { replaceRoute } from '@/stores/navigation';
@@ -20,6 +21,8 @@ export async function discardSaleAndLeave(): Promise<void> {
 /** The next person of a shared till names themselves at once. The open sale is paused for whoever rang it up. */
 export async function handOverTill(): Promise<void> {
   if (!(await mayEndSession())) return;
+  // Without a line nobody gets in by the store's code, but by their number.
+  if (!(await isOnline())) return signOutAndLeave();
   // First, as whoever is signed out on another screen is led to the sign-in by number.
   replaceRoute('/(auth)/store-login');
   await logoutOrInvalidate('[Session] Sign-out failed; ending the session on this device');
