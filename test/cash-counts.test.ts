@@ -10,7 +10,8 @@ import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { readRow } from '@/services/sync/background-sync/pull/testing';
+import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { useAuthStore } from '@/stores/auth-store';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
 import { Random } from './sync-simulation/random';
@@ -36,7 +37,7 @@ vi.mock('@/lib/api/server-clock', async (original) => ({
 }));
 
 const HOUR = 3_600_000;
-const { storeId, customerId, walkInId, cashier } = TINY;
+const { storeId, customerId, walkInId, cashier, owner } = TINY;
 useTestDb();
 let trueTime = 0;
 let server: TestServer;
@@ -244,6 +245,90 @@ async function workOnTwoDevices(seed: number, history: string[]) {
   const found = server.store.all('cash_ups').map(({ cash_variance_cents: cents }) => cents);
   expect(found).toEqual(found.map(() => 0));
 }
+
+/**
+ * The owner ends no shift. On a phone of their own they take back what the cashier sold, with notes out of the drawer that
+ * the phone names; the till may count before it has heard of that.
+ */
+async function workBesideOwner(seed: number, history: string[]) {
+  const random = new Random(seed);
+  await begin(0);
+  const phone = await openTill(server, 'phone', owner);
+  const signedIn =
+    (user: typeof cashier | typeof owner, device: Till): Till =>
+    (work) =>
+      device(() => {
+        useAuthStore.setState({ user });
+        return work();
+      });
+  const [asCashier, asOwner] = [signedIn(cashier, till), signedIn(owner, phone)];
+  const note = (what: string) => history.push(`${new Date(trueTime).toISOString().slice(5, 16)} ${what}`);
+  let inDrawer = 0;
+  const sales: Sale[] = [];
+  const sellOne = async (cashier_id: string) => {
+    const cents = random.between(1, 200) * 100;
+    note(`${cashier_id === owner.id ? 'the owner' : 'the cashier'} sells for ${cents}`);
+    sales.push({ id: await sell(cocoaFor(cents, 'cash', cents, { cashier_id, customer_id: walkInId })), cents });
+    if (cashier_id === cashier.id) inDrawer += cents;
+  };
+  const takeBackAsOwner = async () => {
+    const known = (await readRows('SELECT id FROM transactions')).map(({ id }) => id);
+    const sale = sales.find(({ id, cents }) => known.includes(id) && cents <= inDrawer && random.chance(0.6));
+    if (!sale) return;
+    sales.splice(sales.indexOf(sale), 1);
+    const isVoid = random.chance(0.5);
+    const seen = isVoid ? null : await undo('return_everything', sale.id, 'cash', 2, owner.id);
+    const drawerOf = seen ? seen.drawers?.[0] : (await voidTransaction(sale.id)).drawerOf;
+    // What the phone doesn't know to be in the drawers, the owner brings.
+    const cents = Math.min(sale.cents, seen?.drawerCashCents ?? sale.cents);
+    note(`the owner ${isVoid ? 'voids' : 'takes back'} ${cents}, out of the drawer of ${drawerOf?.userId ?? 'nobody'}`);
+    if (drawerOf?.userId === cashier.id) inDrawer -= cents;
+  };
+  for (let day = 0; day < 3; day += 1) {
+    itIs(Date.parse('2026-03-10T08:00:00Z') + day * 24 * HOUR);
+    for (let round = 0; round < 3; round += 1) {
+      await asCashier(async () => {
+        if (random.chance(0.7)) await runSyncCycle('manual');
+        if (random.chance(0.3)) goOffline();
+        for (let act = random.between(1, 4); act > 0; act -= 1) {
+          itIs(trueTime + 600_000);
+          await sellOne(cashier.id);
+        }
+        if (random.chance(0.8)) await runSyncCycle('manual').catch(() => {});
+      });
+      await asOwner(async () => {
+        await runSyncCycle('manual');
+        itIs(trueTime + 600_000);
+        if (random.chance(0.3)) await sellOne(owner.id);
+        await takeBackAsOwner();
+        if (random.chance(0.7)) await runSyncCycle('manual');
+      });
+    }
+    await asCashier(async () => {
+      const hasHeard = random.chance(0.5);
+      if (hasHeard) await runSyncCycle('manual');
+      else goOffline();
+      itIs(trueTime + 600_000);
+      note(`the cashier counts ${inDrawer}, asked for ${await expected()}`);
+      await count(inDrawer);
+      inDrawer = 0;
+    });
+    for (const at of [asCashier, asOwner, asCashier]) await at(() => runSyncCycle('manual'));
+  }
+  const found = server.store.all('cash_ups').map(({ cash_variance_cents: cents }) => cents);
+  expect(found).toEqual([0, 0, 0]);
+}
+
+it.each(seeds)(
+  'finds no cashier short whose drawer the owner paid customers back from, in the days of seed %i',
+  async (seed) => {
+    const history: string[] = [];
+    await workBesideOwner(seed, history).catch((error) => {
+      throw new Error([`SEED=${seed}: ${error.message}`, ...history].join('\n'));
+    });
+  },
+  60_000,
+);
 
 it.each(seeds)(
   'finds no drawer of two devices short, in the days of seed %i',

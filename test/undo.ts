@@ -1,18 +1,19 @@
 import { newId } from '@/lib/ids';
-import type { UndoOptionId } from '@/lib/sales/undo/sale';
+import type { UndoOptionId, UndoSaleInput } from '@/lib/sales/undo/sale';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { TINY } from '../server/testing';
 
 const { storeId, cashier, owner } = TINY;
 
-/** Of both tins of a sale, or of one. */
+/** Of both tins of a sale, or of one. Gives the sale as the person saw it. */
 export async function undo(
   option: UndoOptionId,
   saleId: string,
   refundMethod: string | null,
   quantity = 2,
-): Promise<void> {
-  const actor = { role: 'manager', userId: cashier.id, name: null };
+  userId: string = cashier.id,
+): Promise<UndoSaleInput> {
+  const actor = { role: 'manager', userId, name: null };
   const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
   if (!sale) throw new Error('There is nothing to undo.');
   const picks = sale.lines.map(
@@ -24,4 +25,5 @@ export async function undo(
     answers: { option, picks, reasonCode: 'wrong_item', refundMethod },
     approval: { userId: owner.id, role: 'owner', label: 'Owner' },
   });
+  return sale;
 }

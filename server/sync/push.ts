@@ -103,7 +103,12 @@ function noteOverpayments(store: Store, device: DeviceRow, before: number): void
 /** Of what may move cash. A visit or a product doesn't, and adding up the outlet's cash holds up everybody. */
 function whenAndBy(wire: Input, { user }: Sender): SentBy[] {
   const at = outboxKind(String(wire.entity_type))?.money === null ? undefined : timeOf(wire);
-  return at ? [{ sellerId: typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : user.id, at }] : [];
+  if (!at) return [];
+  const by = typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : user.id;
+  const payload = asInput(wire.payload);
+  const till = asInput(asInput(payload.transaction).metadata);
+  const paidFrom = till.voided_from ?? till.drawerUserId ?? asInput(payload.undo).drawerUserId;
+  return [by, paidFrom].flatMap((sellerId) => (typeof sellerId === 'string' ? { sellerId, at } : []));
 }
 
 /** A void takes its sale out of the cash of the day on which that was sold, unless it had been counted. */

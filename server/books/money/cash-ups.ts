@@ -1,3 +1,5 @@
+import { SELLING_RIGHT } from '../../../src/lib/access/may-sell';
+import { countsCash } from '../../../src/lib/cash-up/end-shift';
 import {
   type CashLines,
   countingSince,
@@ -8,10 +10,24 @@ import {
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
 import type { MoneyInResult } from '../../../src/lib/reports/money-in/types';
 import { sumCents } from '../../../src/lib/sales/cents';
-import { notLater, type Row } from '../../data/rows';
+import { may } from '../../auth/roles';
+import { type MemberRow, notLater, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { type Input, optionalTime, requiredCents } from '../../http/input';
+import { type Input, optionalText, optionalTime, requiredCents } from '../../http/input';
 import { type IsAsked, moneyOf } from './money-in';
+
+/** Whose job ends with a count, by the till's own rule. */
+export function countsOwnCash(store: Store, member: MemberRow): boolean {
+  const { store_id: storeId, sells_from_location_id: placeId } = member;
+  return countsCash({
+    role: member.role,
+    status: member.status,
+    isActive: member.is_active,
+    maySell: may(member, SELLING_RIGHT),
+    sellsFromLocationType: optionalText(store.get('inventory_locations', String(placeId)) ?? {}, 'location_type'),
+    cashUpEnabledForCashiers: store.get('store_settings', String(storeId))?.cash_up_enabled_for_cashiers,
+  });
+}
 
 const millis = (time: unknown) => Date.parse(String(time));
 
@@ -112,19 +128,22 @@ function sharedTimeOf(store: Store, count: Row): SharedTime {
 /**
  * What a seller should have had, as far as it has come. Cash that no device asked for was missed, and is held against the
  * fullest drawer. What two of them asked for is there once: a drawer that is short is filled up first, the rest goes to the
- * emptiest. Less than one device asked for makes no count wrong.
+ * emptiest. Less than one device asked for makes no count wrong, but for what somebody else has paid out of that drawer.
  */
 function figuresOf(store: Store, { counts, isCounted }: SharedTime, books?: MoneyInResult) {
   const [storeId, sellerId] = [String(counts[0]?.store_id), String(counts[0]?.seller_user_id)];
   const money = moneyForCounts(books ?? moneyOf(store, storeId, isCounted), [...countsOf(store, storeId), ...counts]);
-  const taken = sellerCashCents(money, sellerId, (at) => isCounted(sellerId, at));
+  const isOfCount = (at: number) => isCounted(sellerId, at);
+  const taken = sellerCashCents(money, sellerId, isOfCount);
+  const byOthers = { events: [], refunds: money.refunds.filter((refund) => refund.namesDrawer) };
+  const paidByOthers = 0 - sellerCashCents(byOthers, sellerId, isOfCount);
   const expectedOf = (count: Row) => Number(count.cash_expected_cents);
   const overOf = (count: Row) => Number(count.cash_counted_cents) - expectedOf(count);
   const asked = sumCents(counts, expectedOf);
   // A settled van's count lets go by itself of what another one covers.
   const own = counts.filter((count) => !count.van_settlement_id);
   const mayAskTwice = own.length > 1 && own.length === counts.length;
-  const missed = mayAskTwice ? taken - asked : Math.max(0, taken - asked);
+  const missed = mayAskTwice ? taken - asked : Math.max(-paidByOthers, taken - asked);
   const side = Math.sign(missed);
   let left = Math.abs(missed);
   return own

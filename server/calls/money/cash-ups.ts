@@ -1,15 +1,12 @@
-import { SELLING_RIGHT } from '../../../src/lib/access/may-sell';
-import { countsCash } from '../../../src/lib/cash-up/end-shift';
 import { byWhoCounts, moneyForCounts, readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../../auth/access';
-import { may } from '../../auth/roles';
-import { countsOf, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
+import { countsOf, countsOwnCash, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
 import { readMoney } from '../../books/money/money-in';
 import type { Row } from '../../data/rows';
 import { takeTurns } from '../../data/turns';
 import { badRequest, conflict, forbidden } from '../../http/errors';
-import { type Input, optionalText, pickColumns, requiredText } from '../../http/input';
+import { type Input, pickColumns, requiredText } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
@@ -30,22 +27,10 @@ export function cashUpCalls(routes: Router, services: Services): void {
     return [user?.first_name, user?.last_name].filter(Boolean).join(' ') || user?.username || null;
   }
 
-  const placeTypeOf = (placeId: unknown) =>
-    optionalText(store.get('inventory_locations', String(placeId)) ?? {}, 'location_type');
-
   const endsWithCount = (storeId: string, userId: string) =>
-    store.ofOutlet('store_members', storeId).some(
-      (member) =>
-        member.user_id === userId &&
-        countsCash({
-          role: member.role,
-          status: optionalText(member, 'status'),
-          isActive: member.is_active,
-          maySell: may(member, SELLING_RIGHT),
-          sellsFromLocationType: placeTypeOf(member.sells_from_location_id),
-          cashUpEnabledForCashiers: store.get('store_settings', storeId)?.cash_up_enabled_for_cashiers,
-        }),
-    );
+    store
+      .ofOutlet('store_members', storeId)
+      .some((member) => member.user_id === userId && countsOwnCash(store, member));
 
   /** Of one seller, or of the whole team. */
   async function summaryOf(storeId: string, sellerId?: string) {

@@ -1,5 +1,6 @@
 import { canAssignOrdersToOtherStaff } from '../../../src/lib/orders/list-scope';
 import { gateRoleOf, may } from '../../auth/roles';
+import { countsOwnCash } from '../../books/money/cash-ups';
 import { recorderOf } from '../../books/money/sales';
 import type { Json, Row } from '../../data/rows';
 import { asInput, type Input } from '../../http/input';
@@ -27,6 +28,7 @@ const MONEY = [
   'debtCleared',
   'undo',
   'undoLegs',
+  'drawerUserId',
   'cancelledWithSale',
   'cod_collected_tender',
   'cod_collected_by',
@@ -47,6 +49,19 @@ export function withKnownMoney(known: Json | undefined, sent: Json | undefined):
   }
   if (stored.source || said.source) result.source = withKnownMoney(stored.source, said.source);
   return result;
+}
+
+/** Cash comes out of a colleague's drawer only where whoever pays it back counts none of their own. */
+export function withKnownDrawer(record: Input, operation: Operation, books: Books): Row {
+  const named = record.drawerUserId ?? record.voided_from;
+  const isKnown = !named || (worksAt(operation, books, named) && !countsOwnCash(books.store, operation.member));
+  const { drawerUserId, voided_from, ...rest } = record;
+  const known: Row = isKnown ? { ...record } : rest;
+  for (const key of ['metadata', 'source']) {
+    const inner = asInput(known[key]);
+    if (inner === known[key]) known[key] = withKnownDrawer(inner, operation, books);
+  }
+  return known;
 }
 
 /** Who was given an order stays, whatever a till sends that hasn't heard of it. It lets them pack, so only who may pack gives it. */

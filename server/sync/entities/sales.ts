@@ -39,7 +39,7 @@ import { type Books, type Entity, momentOf, type Operation, Refused } from '../o
 import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
-import { assigneeOf, handover, withKnownAssignee, withKnownMoney } from './sale-account';
+import { assigneeOf, handover, withKnownAssignee, withKnownDrawer, withKnownMoney } from './sale-account';
 import { linesOf, movementsOf } from './sale-goods';
 import { lineProgressIn } from './sale-records';
 import { checkReturn, isHandedOverSince, refuseAgain, rememberRefusal } from './undo';
@@ -49,7 +49,7 @@ const transactions: Entity = {
   // Who may record a new sale or return is checked below: money that was taken isn't turned away at the door.
   permission: ({ kind }) => (kind === 'create' ? undefined : ['sales:create', 'orders:update']),
   apply(operation, books) {
-    const header = columnsOf(asInput(operation.payload.transaction));
+    const header = withKnownDrawer(columnsOf(asInput(operation.payload.transaction)), operation, books);
     const id = String(header.id ?? operation.entityId.split(':').pop());
     requireRealId(id);
     if (operation.kind === 'delete') return removeSale(id, operation, books);
@@ -199,7 +199,8 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   if (closes) voidSale(before, header, operation, books);
   else if (from === 'cancelled' && to.startsWith('void')) {
     requireUndo(operation, before);
-    if (sale) voidInPlaceOfCancel(write, store, withHeardEdit(sale, header), givenBackBy(header, books));
+    const paid = { cents: givenBackBy(header, books), drawer: asInput(header.metadata).voided_from };
+    if (sale) voidInPlaceOfCancel(write, store, withHeardEdit(sale, header), paid);
   } else if (to === 'completed' && from === 'pending') collectSale(header, operation, books);
   else if (to !== from && to.endsWith('refunded') && mayUndo(operation, before))
     write.put('transactions', { id, payment_status: to });
@@ -264,13 +265,14 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   if (!sale) return;
   const state = String(header.payment_status).toLowerCase().startsWith('void') ? 'voided' : 'cancelled';
   const cents = givenBackBy(header, books);
+  const drawer = asInput(header.metadata).voided_from;
   const refuse = (reason: string) => {
     const refusal = new Refused('INELIGIBLE_SALE', reason);
     refusal.remember = (forgiven) => {
       noteRefused(forgiven);
       // What a cancel paid out it tells itself.
       if (state !== 'voided') return;
-      notePaidBackByVoid(forgiven, store, sale, { at, by: author.id, cents });
+      notePaidBackByVoid(forgiven, store, sale, { at, by: author.id, drawer, cents });
       settleOrder(forgiven, store, String(sale.id));
     };
     return refusal;
@@ -280,7 +282,14 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   if (isHandedOverSince(sale, asInput(header.metadata)))
     throw refuse('The goods have been handed over meanwhile. This is a return.');
   const movements = movementsOf(everyLineOf(store, sale), { min: 0 }, operation, books);
-  closeSale(write, store, withHeardEdit(sale, header), { state, at, by: author.id, paidBackCents: cents, before });
+  closeSale(write, store, withHeardEdit(sale, header), {
+    state,
+    at,
+    by: author.id,
+    drawer,
+    paidBackCents: cents,
+    before,
+  });
   moveSaleStock(write, store, sale, movements, 'void', author.id);
 }
 

@@ -23,6 +23,7 @@ import { asInput, type Input, optionalCents, optionalText, optionalTime } from '
 import { type Books, type Entity, momentOf, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
 import { rowOf, waitFor } from '../rules';
+import { withKnownDrawer } from './sale-account';
 import { linesOf, movementsOf } from './sale-goods';
 
 // Returns and cancels: nobody gets back more than they bought, and no more goes onto the shelf than left it.
@@ -144,7 +145,7 @@ const orderCancellations: Entity = {
     const { payload, entityId } = operation;
     const sale = rowOf('sales', entityId, operation, books);
     if (!sale) throw waitFor('transactions', entityId);
-    const undo = asInput(payload.undo);
+    const undo = withKnownDrawer(asInput(payload.undo), operation, books);
     return rememberRefusal({ id: undo.undoId, sale, record: undo }, operation, books, () =>
       callOff(sale, undo, operation, books),
     );

@@ -43,6 +43,7 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
   const [option, setOption] = useState<UndoOptionId | null>(null);
   const [lines, setLines] = useState<Record<string, LineAnswer>>({});
   const [refundMethod, setRefundMethod] = useState<UndoRefundMethod | null>(null);
+  const [drawerUserId, setDrawerUserId] = useState<string | null>(null);
   const [reason, setReason] = useState<ReasonAnswer>({ reasonCode: null, otherText: '' });
   const [approval, setApproval] = useState<UndoApproval | null>(null);
   const [isPosting, setIsPosting] = useState(false);
@@ -127,7 +128,7 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
     lineId,
     quantity: typedQuantity(text) ?? 0,
   }));
-  const answers: UndoAnswers = { option, picks, refundMethod, ...reason };
+  const answers: UndoAnswers = { option, picks, refundMethod, drawerUserId, ...reason };
   if (step === 2) {
     const view = undoStep2(sale, answers);
     return (
@@ -200,7 +201,7 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
   );
   return (
     <WizardFrame {...frame} title={view.title} footer={footer}>
-      <PreviewStep view={view} failure={failure} />
+      <PreviewStep view={view} ownId={sale.actor.userId} failure={failure} onDrawer={setDrawerUserId} />
     </WizardFrame>
   );
 }

@@ -23,7 +23,7 @@ export function showEndShiftHomeCard(member: ShiftMember & OutletSetting): boole
   return role === 'cashier' && cashierCashUpEnabled(member.cashUpEnabledForCashiers);
 }
 
-const isAtWork = ({ isActive, status }: ShiftMember) =>
+export const isAtWork = ({ isActive, status }: ShiftMember) =>
   isActive !== 0 && isActive !== false && (!status || status === 'active');
 
 /** Whose cash is asked for: a rep's is counted with the van. */

@@ -41,12 +41,18 @@ export function MoneyStep({ sale, view, onMethod }: MoneyStepProps) {
       {view.notes.map((note) => (
         <InlineMessage key={note} text={note} />
       ))}
-      {view.cashRefundCents > 0 ? <InlineMessage icon="cash-outline" text={UNDO_CASH_IS_YOURS} /> : null}
+      <OwnCash view={view} />
       <InlineMessage icon="time-outline" text={sale.balanceNote} />
       <InlineMessage text="Nothing has been changed yet." />
     </>
   );
 }
+
+/** Where there is no other drawer to take it from. */
+export const OwnCash = ({ view }: { view: Pick<UndoMoneyStep, 'cashRefundCents' | 'drawers'> }) =>
+  view.cashRefundCents > 0 && view.drawers.length <= 1 ? (
+    <InlineMessage icon="cash-outline" text={UNDO_CASH_IS_YOURS} />
+  ) : null;
 
 export function MoneyLines({ lines }: { lines: readonly { text: string; tone?: string; saleId?: string }[] }) {
   const colors = useThemeColor();

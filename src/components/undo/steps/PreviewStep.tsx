@@ -1,10 +1,20 @@
+import { View } from 'react-native';
 import { Banner, Card } from '@/components/kit';
+import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import type { UndoPreview } from '@/lib/sales/undo/preview';
-import { UNDO_CASH_IS_YOURS } from '@/lib/sales/undo/steps';
 import { Hint, InlineMessage, Label, layout } from '../parts';
-import { MoneyLines } from './MoneyStep';
+import { MoneyLines, OwnCash } from './MoneyStep';
 
-export function PreviewStep({ view, failure }: { view: UndoPreview; failure: string | null }) {
+const OUT_OF = 'Out of the drawer of';
+
+interface PreviewStepProps {
+  view: UndoPreview;
+  ownId: string | null;
+  failure: string | null;
+  onDrawer(userId: string): void;
+}
+
+export function PreviewStep({ view, ownId, failure, onDrawer }: PreviewStepProps) {
   if (view.mustRestart) return <Banner tone="warning">{view.restartText}</Banner>;
   return (
     <>
@@ -18,7 +28,23 @@ export function PreviewStep({ view, failure }: { view: UndoPreview; failure: str
       {[...view.planNotes, view.couponNote].map((note) => (
         <InlineMessage key={note} text={note} />
       ))}
-      {view.cashRefundCents > 0 ? <InlineMessage icon="cash-outline" text={UNDO_CASH_IS_YOURS} /> : null}
+      <OwnCash view={view} />
+      {view.drawers.length > 1 && (
+        <View style={layout.stack}>
+          <Hint>{OUT_OF}</Hint>
+          <RadioRows label={OUT_OF}>
+            {view.drawers.map(({ userId, name }) => (
+              <RadioRow
+                key={userId}
+                label={name ?? userId}
+                hint={userId === ownId ? 'You' : null}
+                checked={userId === view.drawer?.userId}
+                onPress={() => onDrawer(userId)}
+              />
+            ))}
+          </RadioRows>
+        </View>
+      )}
       <Card style={layout.stack}>
         <Hint>Goods</Hint>
         {view.items.map(({ lineId, text }) => (

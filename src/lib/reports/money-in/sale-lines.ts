@@ -57,22 +57,23 @@ export function tenderEvent(sale: MoneyInSale, amountCents: number, calendar: Mo
 function paidBackBy(sale: MoneyInSale) {
   const { cancellation, cashierId, placedAt } = sale;
   if (cancellation) {
-    const { at, byUserId, cashBackCents } = cancellation;
-    return { amountCents: cashBackCents, tender: 'cash', at, actorId: byUserId ?? cashierId };
+    const { at, byUserId, drawerUserId, cashBackCents } = cancellation;
+    return { amountCents: cashBackCents, tender: 'cash', at, drawerUserId, byUserId: byUserId ?? cashierId };
   }
   // The refund of an order that was cancelled later was paid all the same.
   if (!sale.isReturn || (isVoided(sale) && sale.source.cancelledWithSale !== true)) return null;
   const legs = readUndoLegs(sale.source);
   const asWhole = isOnAccountMethod(sale.paymentMethod) ? 0 : returnAmountCents(sale);
   const amountCents = legs ? cashPaidOutCents(legs) : asWhole;
-  return { amountCents, tender: legs ? 'cash' : sale.paymentMethod, at: placedAt, actorId: cashierId };
+  const drawerUserId = filledText(sale.source.drawerUserId);
+  return { amountCents, tender: legs ? 'cash' : sale.paymentMethod, at: placedAt, drawerUserId, byUserId: cashierId };
 }
 
 export function refundEvent(sale: MoneyInSale, calendar: MoneyInCalendar): MoneyInEvent | null {
   const paidBack = paidBackBy(sale);
   const businessDate = paidBack && calendar.dateOf(paidBack.at);
   if (!paidBack?.amountCents || !businessDate) return null;
-  const { amountCents, tender, at, actorId } = paidBack;
+  const { amountCents, tender, at, drawerUserId, byUserId } = paidBack;
   return {
     id: `refund:${sale.id}`,
     kind: 'refund',
@@ -84,7 +85,8 @@ export function refundEvent(sale: MoneyInSale, calendar: MoneyInCalendar): Money
     ...partiesOf(sale),
     // That of the goods, which can be opened. A return has nothing to show.
     saleId: filledText(sale.source.originalTransactionId) ?? sale.id,
-    actorId,
+    actorId: drawerUserId ?? byUserId,
+    namesDrawer: drawerUserId !== null,
   };
 }
 
@@ -101,7 +103,13 @@ export function voidedMoney(
   const tender = tenderEvent(standing, tenderCents(standing, linked) - tenderCents(sale, payments), calendar);
   return [...(tender ? [tender] : []), ...ofLedger].map((taken) => ({
     taken: { ...taken, synced: voided.wasSaleSent },
-    handedBack: { ...taken, kind: 'refund', at: voided.at, actorId: voided.byUserId ?? taken.actorId },
+    handedBack: {
+      ...taken,
+      kind: 'refund',
+      at: voided.at,
+      actorId: voided.drawerUserId ?? voided.byUserId ?? taken.actorId,
+      namesDrawer: voided.drawerUserId !== null,
+    },
   }));
 }
 

@@ -11,15 +11,22 @@ export type MoneyInLine = (typeof LINE_KEYS)[number];
 
 export type SaleKind = 'goods' | 'payment_only' | 'account_collect';
 
+interface PaidOut {
+  at: string;
+  byUserId: string | null;
+  /** Out of whose drawer, where whoever did it counts no cash. Older records don't say. */
+  drawerUserId: string | null;
+}
+
 /** Its total is above 0, also for a return. */
 export interface MoneyInSale extends TenderedSale {
   id: string;
   placedAt: string;
   storeFundsReceivedAt: string | null;
   /** Of an order that was called off at a till, which notes what became of its money. */
-  cancellation?: { at: string; byUserId: string | null; cashBackCents: number };
+  cancellation?: PaidOut & { cashBackCents: number };
   /** When its money was handed back as a whole, and by whom. */
-  voided?: { at: string; byUserId: string | null; wasSaleSent: boolean };
+  voided?: PaidOut & { wasSaleSent: boolean };
   cashierId: string | null;
   /** Who took the money at the door, where that was noted. */
   collectedById: string | null;
@@ -94,7 +101,10 @@ export interface MoneyInEvent {
   source: MoneyInSource;
   at: string;
   businessDate: string;
+  /** In whose drawer it is, or was. */
   actorId: string | null;
+  /** Somebody who counts no cash paid it out of there. The device that counts it may not have heard. */
+  namesDrawer?: boolean;
   saleId: string | null;
   ledgerId: string | null;
   customerId: string | null;

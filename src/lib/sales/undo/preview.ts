@@ -92,7 +92,7 @@ export interface UndoPreviewRequest {
 
 export function undoStep5({ sale, currentSale = sale, choice, approval, currencyCode }: UndoPreviewRequest) {
   const isOnline = currentSale.connectivity === 'online';
-  const { lines, notes, cashRefundCents } = choice.money;
+  const { lines, notes, cashRefundCents, drawers, drawer } = choice.money;
   const mustRestart = undoSaleChanged(sale, currentSale, cashRefundCents);
   const owedCents = openDebtCents(sale) - legCents(lines, ...OWN_DEBT_KINDS);
   const owed = { kind: 'still_owed', method: null, amountCents: owedCents };
@@ -115,6 +115,8 @@ export function undoStep5({ sale, currentSale = sale, choice, approval, currency
     whoText: undoWhoText(sale, approval),
     waitingToSend: isOnline ? null : UNDO_NEEDS_ONLINE,
     cashRefundCents,
+    drawers,
+    drawer,
     canContinue: isOnline && !mustRestart,
   };
 }

@@ -1,3 +1,4 @@
+import type { DrawerOwner } from '@/lib/cash-up/drawers';
 import { wordOf } from '@/lib/values/words';
 
 // A sale as the undo wizard sees it, and the words in which the wizard's steps speak of it.
@@ -116,6 +117,8 @@ export interface UndoSaleInput {
   olderDebts: readonly UndoOlderDebt[];
   /** Null when it couldn't be counted. */
   drawerCashCents: number | null;
+  /** Out of whose drawer the actor may pay, the likeliest first. Without any it is their own. */
+  drawers?: readonly DrawerOwner[];
   balanceNote: string | null;
 }
 

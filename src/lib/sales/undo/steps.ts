@@ -4,7 +4,7 @@ import { numberOr } from '@/lib/values/server-row';
 import { returnQuantityStep } from '../returns/eligibility';
 import { undoStep4 } from './approval';
 import { paidUndoCents, placeRefOf, remainingOf } from './goods';
-import { BROUGHT_CASH, REFUND_WAYS } from './legs';
+import { BROUGHT_CASH, cashPaidOutCents, REFUND_WAYS } from './legs';
 import type { PlannedLeg, UndoMoneyPlan } from './money';
 import { planUndo, type UndoRequest } from './planner';
 import {
@@ -31,6 +31,8 @@ export interface UndoAnswers {
   option: UndoOptionId;
   picks: readonly UndoPick[];
   refundMethod?: string | null;
+  /** Out of whose drawer cash is paid back. The likeliest until one is chosen. */
+  drawerUserId?: string | null;
   reasonCode?: string | null;
   otherText?: string;
 }
@@ -166,6 +168,7 @@ function moneyNotes(sale: UndoSaleInput, money: UndoMoneyPlan, currency: string)
 
 export function undoStep3(sale: UndoSaleInput, answers: UndoAnswers, currency = 'GHS') {
   const { money, request } = planOf(sale, answers);
+  const drawers = cashPaidOutCents(money.legs) > 0 ? (sale.drawers ?? []) : [];
   return {
     title: 'Money',
     refundMethod: request.refundMethod ?? null,
@@ -173,6 +176,8 @@ export function undoStep3(sale: UndoSaleInput, answers: UndoAnswers, currency = 
     notes: moneyNotes(sale, money, currency),
     cashRefundCents: money.cashRefundCents,
     cashNeedsManagerPin: money.cashNeedsManagerPin,
+    drawers,
+    drawer: drawers.find(({ userId }) => userId === answers.drawerUserId) ?? drawers[0] ?? null,
   };
 }
 

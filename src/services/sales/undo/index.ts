@@ -35,8 +35,9 @@ export function postUndoSale(storeId: string, { undoId, sale: seen, answers, app
   return writeLocally({ reason: 'sale-undone', tables: TABLES, label: `postUndoSale:${saleId}` }, async (write) => {
     if (await isPosted(write.db, undoId, saleId)) return;
     const current = await readUndoSale(write.db, { storeId, saleId, actor });
-    // The cash that the person saw is what they hand back, also where there is more by now.
-    const sale = current && { ...current.sale, drawerCashCents: seen.drawerCashCents };
+    // The cash and the drawer that the person saw are what they hand back, also where there is more by now.
+    const { drawerCashCents, drawers } = seen;
+    const sale = current && { ...current.sale, drawerCashCents, drawers };
     const choice = sale && undoSaleChoice(sale, answers, approval?.role);
     if (!sale || undoSaleChanged(seen, current.sale, choice?.money.cashRefundCents))
       throw new Error(UNDO_PREVIEW_RESTART);

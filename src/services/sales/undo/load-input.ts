@@ -33,7 +33,7 @@ import { readTakenStock } from '../delivery-stock';
 import { readSaleDetail } from '../records/sale-records';
 import { loadSaleChequeLedgerRows, readStandingReturns } from '../returns-history';
 import { readPiecesInOne } from '../whole-pieces';
-import { readDrawerCashCents } from './drawer';
+import { readDrawers } from './drawer';
 import { loadUndoSalePlaces } from './places';
 
 export interface UndoSubject {
@@ -61,7 +61,7 @@ export async function readUndoSale(
   const detail = await readSaleDetail(db, storeId, saleId);
   if (!detail) return null;
   const isNoSale = saleRowIsReturn(detail.metadata.type, detail.totalCents) || isCustomerPaymentRecord(detail);
-  const money = await readMoney(db, detail);
+  const money = await readMoney(db, detail, actor);
   const outlet = await db.getFirstAsync<{ currency_code: string | null }>(
     'SELECT currency_code FROM stores WHERE id = ?',
     [storeId],
@@ -168,7 +168,7 @@ async function readPlaces(db: ReadDb, { id, storeId, cashierId, metadata, create
   };
 }
 
-async function readMoney(db: ReadDb, detail: SaleDetail) {
+async function readMoney(db: ReadDb, detail: SaleDetail, actor: UndoActor) {
   const { id, storeId, customerId, totalCents, amountPaidCents, paymentMethod, metadata } = detail;
   const customer = await db.getFirstAsync('SELECT is_default FROM customers WHERE id = ?', [customerId]);
   const isWalkIn = !customerId?.trim() || isWalkInCustomer(customer);
@@ -214,7 +214,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
     tenders,
     chequeStatus: tenders.find(({ method }) => method === 'cheque')?.status ?? null,
     escrowHeldCents: isInEscrow ? amountPaidCents : 0,
-    drawerCashCents: await readDrawerCashCents(db, storeId, totalCents),
+    ...(await readDrawers(db, storeId, { actor, sellerId: detail.cashierId, enoughCents: totalCents })),
   };
 }
 

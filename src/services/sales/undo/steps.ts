@@ -23,11 +23,12 @@ export interface Undoing {
   approval: UndoApproval | null;
 }
 
-/** Who did it and where the value went, for the timeline, the drawer and the server's check. */
+/** Who did it, out of whose drawer, and where the value went, for the timeline, the drawer and the server's check. */
 export function undoRecordOf({ undoId, sale, choice, approval }: Undoing) {
   const money = choice.money.lines.map(({ kind, method, amountCents }) => ({ kind, method, amountCents }));
   const refund = money.find(({ kind }) => kind === 'refund');
   const creditCents = legCents(money, 'store_credit');
+  const { drawer } = choice.money;
   const unpaidLabel = creditCents > 0 ? 'Store credit' : money.length > 0 ? 'Off amount owed' : 'No money back';
   return {
     undoId,
@@ -36,6 +37,7 @@ export function undoRecordOf({ undoId, sale, choice, approval }: Undoing) {
     undoLegs: { money },
     operatorUserId: sale.actor.userId,
     operatorName: sale.actor.name,
+    ...(drawer && drawer.userId !== sale.actor.userId && { drawerUserId: drawer.userId }),
     approverUserId: approval?.userId ?? null,
     approverRole: approval?.role ?? null,
     // An own PIN is told by the two names being the same.
