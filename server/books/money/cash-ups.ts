@@ -1,5 +1,4 @@
 import { SELLING_RIGHT } from '../../../src/lib/access/may-sell';
-import { countsCash } from '../../../src/lib/cash-up/end-shift';
 import {
   type CashLines,
   countingSince,
@@ -16,17 +15,17 @@ import type { Store, Writer } from '../../data/store';
 import { type Input, optionalText, optionalTime, requiredCents } from '../../http/input';
 import { type IsAsked, moneyOf } from './money-in';
 
-/** Whose job ends with a count, by the till's own rule. */
-export function countsOwnCash(store: Store, member: MemberRow): boolean {
+/** What decides whether somebody's job ends with a count. */
+export function shiftOf(store: Store, member: MemberRow) {
   const { store_id: storeId, sells_from_location_id: placeId } = member;
-  return countsCash({
+  return {
     role: member.role,
     status: member.status,
     isActive: member.is_active,
     maySell: may(member, SELLING_RIGHT),
     sellsFromLocationType: optionalText(store.get('inventory_locations', String(placeId)) ?? {}, 'location_type'),
     cashUpEnabledForCashiers: store.get('store_settings', String(storeId))?.cash_up_enabled_for_cashiers,
-  });
+  };
 }
 
 const millis = (time: unknown) => Date.parse(String(time));
@@ -72,14 +71,17 @@ export function uncountedCash(store: Store, storeId: string, moment?: string): I
 }
 
 /** Where a seller stands: the cash since their last count, and what they took before it and never counted. */
-export function standingOf(store: Store, storeId: string, sellerId: string, money: CashLines) {
+export function standingOf(store: Store, storeId: string, sellerId: string, money: CashLines, endsWithCount = true) {
   const timezone = resolveStoreTimezone(store.get('store_settings', storeId)?.timezone);
-  const since = countingSince(countsOf(store, storeId, sellerId).map(readCashUpRow), timezone, store.now());
+  const counts = countsOf(store, storeId, sellerId).map(readCashUpRow);
+  const since = countingSince(counts, timezone, store.now(), endsWithCount);
   const [begins, isUncounted] = [millis(since), uncountedCash(store, storeId)];
   return {
     since,
     cashExpectedCents: sellerCashCents(money, sellerId, (at) => at > begins),
-    olderCashCents: sellerCashCents(money, sellerId, (at) => at <= begins && isUncounted(sellerId, at)),
+    olderCashCents: endsWithCount
+      ? sellerCashCents(money, sellerId, (at) => at <= begins && isUncounted(sellerId, at))
+      : 0,
   };
 }
 

@@ -1,7 +1,8 @@
+import { countsCash, jobEndsWithCount } from '../../../src/lib/cash-up/end-shift';
 import { byWhoCounts, moneyForCounts, readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../../auth/access';
-import { countsOf, countsOwnCash, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
+import { countsOf, recordCashUp, shiftOf, standingOf, uncountedCash } from '../../books/money/cash-ups';
 import { readMoney } from '../../books/money/money-in';
 import type { Row } from '../../data/rows';
 import { takeTurns } from '../../data/turns';
@@ -27,22 +28,23 @@ export function cashUpCalls(routes: Router, services: Services): void {
     return [user?.first_name, user?.last_name].filter(Boolean).join(' ') || user?.username || null;
   }
 
-  const endsWithCount = (storeId: string, userId: string) =>
-    store
-      .ofOutlet('store_members', storeId)
-      .some((member) => member.user_id === userId && countsOwnCash(store, member));
-
   /** Of one seller, or of the whole team. */
   async function summaryOf(storeId: string, sellerId?: string) {
     const isUncounted = uncountedCash(store, storeId);
     const isAsked = (by: unknown, at: number) => (!sellerId || by === sellerId) && isUncounted(by, at);
     const taken = await readMoney(store, storeId, isAsked, takeTurns());
     const money = moneyForCounts(taken, countsOf(store, storeId));
-    const sellers = sellerId ? [sellerId] : store.ofOutlet('store_members', storeId).map((member) => member.user_id);
-    const standings = sellers.map((id) => ({
-      sellerUserId: id,
-      sellerName: nameOf(id),
-      ...standingOf(store, storeId, id, money),
+    const team = store.ofOutlet('store_members', storeId).map((member) => ({
+      userId: member.user_id,
+      ...shiftOf(store, member),
+    }));
+    const sellers = sellerId
+      ? [{ userId: sellerId, asksForOlder: true }]
+      : team.map((member) => ({ userId: member.userId, asksForOlder: jobEndsWithCount(member) }));
+    const standings = sellers.map(({ userId, asksForOlder }) => ({
+      sellerUserId: userId,
+      sellerName: nameOf(userId),
+      ...standingOf(store, storeId, userId, money, asksForOlder),
     }));
     const total = (figure: 'cashExpectedCents' | 'olderCashCents') =>
       standings.reduce((sum, one) => sum + one[figure], 0);
@@ -53,7 +55,10 @@ export function cashUpCalls(routes: Router, services: Services): void {
       periodStart: since,
       countingSince: since,
       openingFloatCents: null,
-      ...byWhoCounts(standings, (userId) => endsWithCount(storeId, userId)),
+      olderCash: standings
+        .filter((one) => one.olderCashCents > 0)
+        .map((one) => ({ ...one, cashExpectedCents: one.olderCashCents })),
+      ...byWhoCounts(standings, (userId) => team.some((member) => member.userId === userId && countsCash(member))),
       rows: countsOf(store, storeId, sellerId)
         .map(readCashUpRow)
         .sort((a, b) => b.period_end.localeCompare(a.period_end))

@@ -1,6 +1,7 @@
+import { jobEndsWithCount } from '../../../src/lib/cash-up/end-shift';
 import { canAssignOrdersToOtherStaff } from '../../../src/lib/orders/list-scope';
 import { gateRoleOf, may } from '../../auth/roles';
-import { countsOwnCash } from '../../books/money/cash-ups';
+import { shiftOf } from '../../books/money/cash-ups';
 import { recorderOf } from '../../books/money/sales';
 import type { Json, Row } from '../../data/rows';
 import { asInput, type Input } from '../../http/input';
@@ -54,7 +55,8 @@ export function withKnownMoney(known: Json | undefined, sent: Json | undefined):
 /** Cash comes out of a colleague's drawer only where whoever pays it back counts none of their own. */
 export function withKnownDrawer(record: Input, operation: Operation, books: Books): Row {
   const named = record.drawerUserId ?? record.voided_from;
-  const isKnown = !named || (worksAt(operation, books, named) && !countsOwnCash(books.store, operation.member));
+  const isKnown =
+    !named || (worksAt(operation, books, named) && !jobEndsWithCount(shiftOf(books.store, operation.member)));
   const { drawerUserId, voided_from, ...rest } = record;
   const known: Row = isKnown ? { ...record } : rest;
   for (const key of ['metadata', 'source']) {

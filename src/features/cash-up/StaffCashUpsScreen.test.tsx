@@ -15,7 +15,7 @@ vi.mock('expo-router', () => ({
   ...{ useRouter: () => ({}), router: { dismissTo() {} } },
 }));
 
-withOpenTill();
+const server = withOpenTill();
 
 it('calls every drawer counted only where nobody has cash, also among those who end no shift', async () => {
   useAuthStore.setState({ selectedStore: { id: TINY.storeId, name: 'Tiny', is_active: true } });
@@ -29,4 +29,21 @@ it('calls every drawer counted only where nobody has cash, also among those who 
   await runSyncCycle('manual');
   renderOnDevice(<StaffCashUpsScreen />);
   await screen.findByText('Every drawer is counted.');
+});
+
+it.each([
+  ['none of a manager’s, who ends no shift', { role: 'manager' }, 'Every drawer is counted.'],
+  ['a cashier’s, by name', { role: 'cashier' }, /Esi Quaye/],
+  ['that of a cashier who has left', { role: 'cashier', status: 'revoked', is_active: false }, /Esi Quaye/],
+] as const)('shows as older cash %s', async (_whom, job, words) => {
+  useAuthStore.setState({ selectedStore: { id: TINY.storeId, name: 'Tiny', is_active: true } });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 2 * 86_400_000 });
+  const id = await sell(cocoaFor(4000, 'cash')).finally(() => vi.useRealTimers());
+  await runSyncCycle('manual');
+  server().store.change({}, (write) => {
+    write.put('sales', { id, recorded_by: TINY.rep.id });
+    write.put('store_members', { id: TINY.rep.memberId, ...job });
+  });
+  renderOnDevice(<StaffCashUpsScreen />);
+  await screen.findByText(words);
 });

@@ -47,35 +47,31 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
       render: (row) => <Variance cents={row.cash_variance_cents} />,
     },
   ];
-  const rowOf = ({ sellerUserId, sellerName, since, cashExpectedCents }: CashUpSummary['notCashedUp'][number]) => (
-    <LinkRow
-      key={sellerUserId}
-      icon="person-outline"
-      label={sellerName ?? sellerUserId}
-      hint={`Since ${when(since)}`}
-      figure={money(cashExpectedCents)}
-    />
-  );
-  const { notCashedUp = [], heldByOthers = [], olderCashCents = 0 } = summary ?? {};
-  const isAllCounted = summary && notCashedUp.length + heldByOthers.length === 0 && olderCashCents === 0;
+  const { notCashedUp = [], heldByOthers = [], olderCash = [] } = summary ?? {};
+  const groups = [
+    { title: 'Still to cash up', sellers: notCashedUp, word: 'Since' },
+    { title: 'Not counted: no End shift', sellers: heldByOthers, word: 'Since' },
+    { title: 'Older cash that was never counted', sellers: olderCash, word: 'From before' },
+  ].filter(({ sellers }) => sellers.length > 0);
   const uncounted = (
     <Card style={styles.uncounted}>
-      {notCashedUp.length > 0 ? (
-        <View>
-          <SectionHeading inCard>Still to cash up</SectionHeading>
-          <View style={styles.sellers}>{notCashedUp.map(rowOf)}</View>
+      {groups.map(({ title, sellers, word }) => (
+        <View key={title}>
+          <SectionHeading inCard>{title}</SectionHeading>
+          <View style={styles.sellers}>
+            {sellers.map(({ sellerUserId, sellerName, since, cashExpectedCents }) => (
+              <LinkRow
+                key={sellerUserId}
+                icon="person-outline"
+                label={sellerName ?? sellerUserId}
+                hint={`${word} ${when(since)}`}
+                figure={money(cashExpectedCents)}
+              />
+            ))}
+          </View>
         </View>
-      ) : null}
-      {heldByOthers.length > 0 ? (
-        <View>
-          <SectionHeading inCard>Not counted: no End shift</SectionHeading>
-          <View style={styles.sellers}>{heldByOthers.map(rowOf)}</View>
-        </View>
-      ) : null}
-      {olderCashCents > 0 ? (
-        <LinkRow icon="time-outline" label="Older cash that was never counted" figure={money(olderCashCents)} />
-      ) : null}
-      {isAllCounted ? <LinkRow icon="checkmark-circle-outline" label="Every drawer is counted." /> : null}
+      ))}
+      {groups.length === 0 ? <LinkRow icon="checkmark-circle-outline" label="Every drawer is counted." /> : null}
     </Card>
   );
   return (

@@ -26,9 +26,12 @@ export function showEndShiftHomeCard(member: ShiftMember & OutletSetting): boole
 export const isAtWork = ({ isActive, status }: ShiftMember) =>
   isActive !== 0 && isActive !== false && (!status || status === 'active');
 
-/** Whose cash is asked for: a rep's is counted with the van. */
+/** Whose cash is asked for, also when they have left: a rep's is counted with the van. */
+export const jobEndsWithCount = (member: ShiftMember & OutletSetting): boolean =>
+  member.role?.toLowerCase() === 'agent' || showEndShiftHomeCard(member);
+
 export const countsCash = (member: ShiftMember & OutletSetting): boolean =>
-  isAtWork(member) && (member.role?.toLowerCase() === 'agent' || showEndShiftHomeCard(member));
+  isAtWork(member) && jobEndsWithCount(member);
 
 export const outletSomeoneEndsShift = ({
   cashUpEnabledForCashiers,

@@ -39,6 +39,8 @@ export interface CashUpSummary {
   notCashedUp: UncountedCash[];
   /** Held by people who end no shift, as an owner who sells. */
   heldByOthers: UncountedCash[];
+  /** Whose the older cash is. */
+  olderCash: UncountedCash[];
   /** Newest first. */
   rows: CashUpRow[];
 }
@@ -46,15 +48,21 @@ export interface CashUpSummary {
 export const cashUpReadPath = (storeId: string, mine: boolean): string =>
   `/stores/${encodeURIComponent(storeId)}/cash-ups/${mine ? 'mine' : 'summary'}`;
 
-/** The seller's last count; for somebody who never counted, the start of the outlet's day. */
+/**
+ * The seller's last count; for somebody who never counted, the start of the outlet's day. So it is for those whose job no
+ * longer ends with a count: nobody will ask for what they took before.
+ */
 export function countingSince(
   ownCounts: readonly Pick<CashUpRow, 'period_end'>[],
   timezone: string,
   now: Date,
+  endsWithCount = true,
 ): string {
   const ends = ownCounts.map((count) => rowMillis(count.period_end)).filter(Number.isFinite);
-  if (ends.length > 0) return new Date(Math.max(...ends)).toISOString();
-  return storeLocalDayBounds(businessDateInTimezone(now, timezone), timezone).startIso;
+  const morning = storeLocalDayBounds(businessDateInTimezone(now, timezone), timezone).startIso;
+  if (ends.length === 0) return morning;
+  const lastCount = new Date(Math.max(...ends)).toISOString();
+  return endsWithCount || lastCount > morning ? lastCount : morning;
 }
 
 export type CashLines = Pick<MoneyInResult, 'events' | 'refunds'>;
@@ -137,6 +145,7 @@ export function readCashUpSummary(answer: unknown): CashUpSummary {
     openingFloatCents: answer.openingFloatCents == null ? null : signedCents(answer.openingFloatCents),
     notCashedUp: readUncounted(answer.notCashedUp),
     heldByOthers: readUncounted(answer.heldByOthers),
+    olderCash: readUncounted(answer.olderCash),
     rows: answer.rows.filter(isRecord).map(readCashUpRow),
   };
 }

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { personNameSql } from '@/db/sql-helpers';
 import { withinServerWait } from '@/lib/async/server-or-device';
-import { countsCash } from '@/lib/cash-up/end-shift';
+import { countsCash, jobEndsWithCount } from '@/lib/cash-up/end-shift';
 import {
   byWhoCounts,
   type CashUpRow,
@@ -15,6 +15,7 @@ import {
 } from '@/lib/cash-up/summary';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { getCachedNetworkStatus } from '@/lib/network';
+import { sumCents } from '@/lib/sales/cents';
 import { apiClient } from '@/services/api';
 import { loadPendingKeys, readCashCounts } from '@/services/sales/money-books';
 import { loadShiftMembers } from '@/services/settings/shift-members';
@@ -40,8 +41,15 @@ export async function loadCashUpSummary(storeId: string, sellerId: string | null
   const counts = server ? [...unsentCounts, ...server.rows] : own;
   if (server && !hadUnsentMoney && unsentCounts.length === 0) return { ...server, isFromDevice: false };
   const device = await workOutOnDevice(storeId, sellerId, counts);
-  const { olderCashCents = 0, openingFloatCents = null } = server ?? {};
-  return { ...device, olderCashCents, openingFloatCents, rows: counts, isFromDevice: true };
+  const { olderCashCents = 0, olderCash = [], openingFloatCents = null } = server ?? {};
+  return { ...device, olderCashCents, olderCash, openingFloatCents, rows: counts, isFromDevice: true };
+}
+
+/** What somebody has still to count. */
+export async function loadUncountedCents(storeId: string, sellerId: string): Promise<number> {
+  const { notCashedUp, olderCash } = await loadCashUpSummary(storeId, null);
+  const own = [...notCashedUp, ...olderCash].filter(({ sellerUserId }) => sellerUserId === sellerId);
+  return sumCents(own, ({ cashExpectedCents }) => cashExpectedCents);
 }
 
 /** Null when it can't be had. */
@@ -67,10 +75,11 @@ async function readRecentCounts(storeId: string, sellerId: string | null) {
 async function workOutOnDevice(storeId: string, sellerId: string | null, counts: readonly CashUpRow[]) {
   const [timezone, now] = [await loadStoreTimezone(storeId), new Date()];
   const { members, cashUpEnabledForCashiers } = await loadShiftMembers(storeId);
-  const sellers = sellerId ? [{ userId: sellerId, name: null }] : members;
-  const periods = sellers.map(({ userId, name }) => {
-    const own = counts.filter((count) => count.seller_user_id === userId);
-    return { sellerUserId: userId, sellerName: name, since: countingSince(own, timezone, now) };
+  const team = members.map((member) => ({ ...member, cashUpEnabledForCashiers }));
+  const periods = (sellerId ? [{ userId: sellerId, name: null }] : team).map((seller) => {
+    const own = counts.filter((count) => count.seller_user_id === seller.userId);
+    const since = countingSince(own, timezone, now, 'role' in seller ? jobEndsWithCount(seller) : true);
+    return { sellerUserId: seller.userId, sellerName: seller.name, since };
   });
   const [first = now.toISOString()] = periods.map(({ since }) => since).sort();
   const [customStart, customEnd] = [new Date(first), now].map((time) => businessDateInTimezone(time, timezone));
@@ -84,8 +93,6 @@ async function workOutOnDevice(storeId: string, sellerId: string | null, counts:
   return {
     cashExpectedCents: uncounted.reduce((sum, one) => sum + one.cashExpectedCents, 0),
     periodStart: first,
-    ...byWhoCounts(uncounted, (userId) =>
-      members.some((member) => member.userId === userId && countsCash({ ...member, cashUpEnabledForCashiers })),
-    ),
+    ...byWhoCounts(uncounted, (userId) => team.some((member) => member.userId === userId && countsCash(member))),
   };
 }
