@@ -7,7 +7,7 @@ import { FieldStockAssignStep } from '@/components/field/FieldStockAssignStep';
 import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
 import { Button, Sheet } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
-import { showAlert } from '@/components/overlays/alerts';
+import { confirm, showAlert } from '@/components/overlays/alerts';
 import { defaultJobAssignment, jobWithPacksLabel } from '@/lib/access/job-roles';
 import { isOnline } from '@/lib/network';
 import { choosesPlace, isJobChanged, settleSellsFrom } from '@/lib/staff/job-form';
@@ -26,6 +26,7 @@ import { isFieldStockConfirmError } from '@/services/stock/vans';
 import { SellsFromFields } from './SellsFromFields';
 import { StaffJobPicker } from './StaffJobPicker';
 import { FLOOR_ELSEWHERE, useSellsFromPlaces } from './use-sells-from-places';
+import { useUncountedCash } from './use-uncounted-cash';
 
 interface ChangeJobSheetProps {
   storeId: string;
@@ -107,6 +108,7 @@ function JobForm(props: JobFormProps) {
   const locationId = place.locationId === FLOOR_ELSEWHERE ? null : place.locationId;
   const isRep = roleKey === 'agent';
   const unsettled = useVanUnsettledPrompt(storeId);
+  const readUncountedCash = useUncountedCash(storeId);
   const failed = (error: unknown) => {
     const failure = `Could not change ${word}`;
     if (!unsettled.prompt(error, member, failure)) showAlert(failure, messageOr(error, 'Something went wrong.'));
@@ -158,7 +160,9 @@ function JobForm(props: JobFormProps) {
     }
     setIsSaving(true);
     try {
-      await send(van);
+      const uncounted = roleKey === member.role ? null : await readUncountedCash(member);
+      const mayChange = !uncounted || (await confirm(title, uncounted, { confirmText: 'Change it all the same' }));
+      if (mayChange) await send(van);
     } catch (error) {
       console.error('[ChangeJob] Failed to change job', error);
       if (isFieldStockConfirmError(error)) askAboutVan(error);

@@ -85,7 +85,8 @@ export function MemberDetail({ member, actions, onChangeJob }: MemberDetailProps
               title="Remove"
               variant="caution"
               disabled={!actions.isOnline}
-              onPress={() => actions.askRemove(member)}
+              loading={actions.isAsking}
+              onPress={() => void actions.askRemove(member)}
             />
           ) : null}
         </View>

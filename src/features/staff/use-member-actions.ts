@@ -3,6 +3,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
 import { showAlert } from '@/components/overlays/alerts';
 import type { ConfirmModalProps } from '@/components/overlays/ConfirmModal';
+import { useUncountedCash } from '@/components/staff/use-uncounted-cash';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { ApiError } from '@/lib/api/api-error';
 import { type StaffMember, staffService } from '@/services/session/staff';
@@ -26,6 +27,8 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
   const { isOnline } = useNetworkStatus();
   const [question, setQuestion] = useState<Question | null>(null);
   const unsettled = useVanUnsettledPrompt(storeId);
+  const readUncountedCash = useUncountedCash(storeId);
+  const [isAsking, setIsAsking] = useState(false);
   const isOwner = usePermission(storeId).role === 'owner';
   /** An administrator runs the other outlets too, whatever becomes of their place here. */
   const asAdministrator = ({ orgRole }: StaffMember) => {
@@ -75,10 +78,17 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
           ),
       }),
 
-    askRemove: (member: StaffMember) =>
+    /** While it is found out what has to be asked. */
+    isAsking,
+
+    askRemove: async (member: StaffMember) => {
+      setIsAsking(true);
+      const uncounted = await readUncountedCash(member);
+      setIsAsking(false);
       setQuestion({
         title: 'Remove staff member',
         message: [
+          uncounted ?? [],
           `Remove ${member.displayName} from your store? They will lose access for new work. Any unsynced sales they made before removal can still upload the next time their device connects (within 7 days).`,
           asAdministrator(member) ?? [],
         ]
@@ -94,7 +104,8 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
             onChanged,
             member,
           ),
-      }),
+      });
+    },
 
     suspend: ({ memberId }: StaffMember, reason: string) =>
       run(
