@@ -16,6 +16,10 @@ const issue = (area: ReviewArea, title: string, more: Partial<ReconciliationIssu
 const waiting = issue('devices', 'Device has uploads waiting');
 const unclear = issue('devices', 'Device information is incomplete');
 const short = issue('money', 'Cash count differs from expected', { kind: 'difference' });
+const marked = (status: string, changed = false): ReconciliationIssue => ({
+  ...short,
+  review: { status, changed, reason: 'Change for the market woman', at: '2025-03-04T12:00:00Z' },
+});
 const looked = (minutesAgo: number, more = {}): ReconciliationIssue => ({
   ...waiting,
   review: {
@@ -30,6 +34,12 @@ it.each<[string, ReconciliationIssue[], string[]]>([
   ['a difference among checks', [short, issue('money', 'x')], ['Cash: 2, The cash counted does not match']],
   ['cash that nobody confirmed', [issue('money', 'Cash custody is not fully documented')], []],
   ['a phone looked at just now', [looked(5)], []],
+  ['differences that are noted or fixed', [marked('explained'), marked('corrected')], []],
+  [
+    'one that is still open, and one that has changed since',
+    [marked('unresolved'), marked('corrected', true)],
+    ['Cash: 2, 2 cash counts do not match'],
+  ],
   ['shelves not counted', [issue('stock', 'Physical stock not checked')], ['Stock: 1, 1 item not counted']],
 ])('makes cards of %s', (_name, issues, cards) => {
   expect(reconciliationCards(issues, NOW).map(({ label, count, line }) => `${label}: ${count}, ${line}`)).toEqual(

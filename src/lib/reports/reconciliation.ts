@@ -127,9 +127,16 @@ export interface ReviewCard {
   issues: readonly ReconciliationIssue[];
 }
 
+/** Somebody has said what became of the difference, and it is still the same one. */
+const isSettled = ({ area, kind, review }: ReconciliationIssue): boolean =>
+  area !== 'devices' &&
+  kind === 'difference' &&
+  !review?.changed &&
+  ['explained', 'corrected'].includes(review?.status ?? '');
+
 /** The issues of an area that still need somebody. */
 const openIssues = (issues: readonly ReconciliationIssue[], now = Date.now()): ReconciliationIssue[] =>
-  issues.filter((issue) => issue.title !== CUSTODY_TITLE && !deviceIssueDismissed(issue, now));
+  issues.filter((issue) => issue.title !== CUSTODY_TITLE && !isSettled(issue) && !deviceIssueDismissed(issue, now));
 
 export function reconciliationCards(all: readonly ReconciliationIssue[], now = Date.now()): ReviewCard[] {
   const open = openIssues(all, now);
