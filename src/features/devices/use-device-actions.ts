@@ -36,7 +36,7 @@ export function useDeviceActions(storeId: string, outletName: string, reload: ()
     const word = blocks ? 'Block' : 'Unblock';
     const message = blocks
       ? `Once it is online it can no longer sell or sync at ${outletName}. Sales that it has not sent yet stay on it until you unblock it. Other outlets block it for themselves.`
-      : `It can sell and sync at ${outletName} again.`;
+      : `It can sell and sync at ${outletName} again. Sales that it has not sent yet come in then.`;
     if (
       !(await confirm(`${word} ${merchantDeviceTitle(device)}?`, message, { confirmText: word, destructive: blocks }))
     )
