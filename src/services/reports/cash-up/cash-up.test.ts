@@ -30,12 +30,16 @@ async function giveJob(role: string) {
 /** On the same till, whose next upload goes under the cashier's name. */
 async function sellAsOwner(cents: number) {
   const saleId = await sell(cocoaFor(cents, 'cash', cents, { cashier_id: owner.id }));
-  const token = server().services.tokens.outboxAuthor(storeId, owner.id);
+  await sentBy(owner.id, saleId);
+  return saleId;
+}
+
+async function sentBy(userId: string, saleId: string) {
+  const token = server().services.tokens.outboxAuthor(storeId, userId);
   await (await getLocalDb()).runAsync(
     'UPDATE sync_queue SET created_by_user_id = ?, outbox_author_token = ? WHERE entity_id LIKE ?',
-    [owner.id, token, `%${saleId}`],
+    [userId, token, `%${saleId}`],
   );
-  return saleId;
 }
 
 beforeEach(() => giveJob('cashier'));
@@ -147,6 +151,36 @@ it('takes the cash of a voided sale out of the drawer of whoever handed it back,
   expect(await held()).toEqual([[cashier.id, -500]]);
   goOffline();
   expect(await held()).toEqual([[cashier.id, -500]]);
+});
+
+it.each([
+  ['the cashier who sold it, unless another is chosen', owner.id, undefined, [1000]],
+  ['whoever was chosen', owner.id, owner.id, [2000, -1000]],
+  ['the cashier who pays it, whatever their till says', cashier.id, owner.id, [1000]],
+])('takes the cash of a return out of the drawer of %s', async (_whose, userId, drawerUserId, cents) => {
+  const saleId = await sell(cocoaFor(2000, 'cash'));
+  await runSyncCycle('manual');
+  server().store.change({}, (write) =>
+    write.put('store_members', { id: cashier.memberId, pack_rights: ['sales:void'] }),
+  );
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: { userId, role: 'owner', name: null } });
+  if (!sale) return expect.unreachable();
+  const drawers = userId === owner.id ? sale.drawers : [{ userId: owner.id, name: null }];
+  const picks = [{ lineId: sale.lines[0]?.id ?? '', quantity: 1, condition: 'sellable', staffPlaceId: null }] as const;
+  const answers = {
+    option: 'return_some',
+    picks,
+    refundMethod: 'cash',
+    reasonCode: 'wrong_item',
+    drawerUserId,
+  } as const;
+  const approval = { userId: owner.id, role: 'owner', label: 'Owner' } as const;
+  const undoId = newId();
+  await postUndoSale(storeId, { undoId, sale: { ...sale, drawers }, answers, approval });
+  await sentBy(userId, undoId);
+  await runSyncCycle('manual');
+  const { notCashedUp, heldByOthers } = await loadCashUpSummary(storeId, null);
+  expect([...notCashedUp, ...heldByOthers].map((one) => one.cashExpectedCents)).toEqual(cents);
 });
 
 it('matches when each of two devices counted its own cash without hearing of the other', async () => {
