@@ -16,6 +16,16 @@ test('the owner takes an item back with their PIN, and the server books it', asy
     .findLast(
       (row) => row.payment_method === 'cash' && row.buyer_payment_status === 'paid' && Number(row.total_cents) > 0,
     );
+  // A cashier has just sold it, to somebody who has no account: the money goes back in cash.
+  const cashier = server.store
+    .ofOutlet('store_members', String(outletId))
+    .find(({ role }) => role === 'cashier')?.user_id;
+  const [id, now] = [String(sale?.id), new Date().toISOString()];
+  const sold = { id, customer_id: null, cashier_id: cashier, recorded_by: cashier, created_at: now };
+  server.store.change({}, (write) => {
+    write.put('transactions', sold);
+    write.put('sales', { ...sold, placed_at: now, store_funds_received_at: now });
+  });
   await goTo(till, `${server.url}/order-history-report?saleId=${sale?.id}`, OWNER);
 
   await press('Undo sale');
@@ -35,6 +45,9 @@ test('the owner takes an item back with their PIN, and the server books it', asy
   await till.keyboard.type(OWNER.passcode);
   await expect(till.getByText("Here's what will happen")).toBeVisible();
   await expect(till.getByText('Reason: Other — Torn')).toBeVisible();
+  // The owner counts no cash: the notes are missing in the drawer of whoever sells today.
+  const drawers = till.getByRole('radiogroup', { name: 'Out of the drawer of' });
+  await expect(drawers.getByRole('radio', { checked: true })).toHaveAccessibleName(/^(?!Ama Owusu)/);
   await picture('preview');
   await press(/^Return & /);
   await expect(till.getByText('Return receipt')).toBeVisible();
