@@ -276,12 +276,11 @@ async function workBesideOwner(seed: number, history: string[]) {
     const sale = sales.find(({ id, cents }) => known.includes(id) && cents <= inDrawer && random.chance(0.6));
     if (!sale) return;
     sales.splice(sales.indexOf(sale), 1);
-    const isVoid = random.chance(0.5);
-    const seen = isVoid ? null : await undo('return_everything', sale.id, 'cash', 2, owner.id);
-    const drawerOf = seen ? seen.drawers?.[0] : (await voidTransaction(sale.id)).drawerOf;
+    const { drawers = [], drawerCashCents } = await undo('return_everything', sale.id, 'cash', 2, owner.id);
+    const [drawerOf] = drawers;
     // What the phone doesn't know to be in the drawers, the owner brings.
-    const cents = Math.min(sale.cents, seen?.drawerCashCents ?? sale.cents);
-    note(`the owner ${isVoid ? 'voids' : 'takes back'} ${cents}, out of the drawer of ${drawerOf?.userId ?? 'nobody'}`);
+    const cents = Math.min(sale.cents, drawerCashCents ?? 0);
+    note(`the owner takes back ${cents}, out of the drawer of ${drawerOf?.userId ?? 'nobody'}`);
     if (drawerOf?.userId === cashier.id) inDrawer -= cents;
   };
   for (let day = 0; day < 3; day += 1) {

@@ -106,8 +106,7 @@ function whenAndBy(wire: Input, { user }: Sender): SentBy[] {
   if (!at) return [];
   const by = typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : user.id;
   const payload = asInput(wire.payload);
-  const till = asInput(asInput(payload.transaction).metadata);
-  const paidFrom = till.voided_from ?? till.drawerUserId ?? asInput(payload.undo).drawerUserId;
+  const paidFrom = asInput(asInput(payload.transaction).metadata).drawerUserId ?? asInput(payload.undo).drawerUserId;
   return [by, paidFrom].flatMap((sellerId) => (typeof sellerId === 'string' ? { sellerId, at } : []));
 }
 

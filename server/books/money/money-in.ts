@@ -59,7 +59,6 @@ function* moneySteps(store: Store, storeId: string, isAsked?: IsAsked): Generato
     ...sale,
     cashier_id: recorderOf(sale),
     voided_by: beforeClose(sale).by,
-    voided_from: beforeClose(sale).drawer,
     checkout_paid_cents: takenAtTillCents(
       sale.total_cents,
       asInput(store.get('transactions', String(sale.id))?.metadata),
@@ -90,11 +89,10 @@ function* moneySteps(store: Store, storeId: string, isAsked?: IsAsked): Generato
 /** Money moves at three moments of a sale, through the hands of several people. */
 function touches(sale: Row, isAsked: IsAsked): boolean {
   const source = asInput(sale.source);
-  const [undo, closed] = [asInput(source.undo), beforeClose(sale)];
-  const drawers = [source.drawerUserId, undo.drawerUserId, closed.drawer];
-  const people = [recorderOf(sale), source.cod_collected_by, undo.operatorUserId ?? closed.by, ...drawers].filter(
-    Boolean,
-  );
+  const undo = asInput(source.undo);
+  const closer = undo.operatorUserId ?? beforeClose(sale).by;
+  const drawers = [source.drawerUserId, undo.drawerUserId];
+  const people = [recorderOf(sale), source.cod_collected_by, closer, ...drawers].filter(Boolean);
   const times = [sale.placed_at, sale.store_funds_received_at, sale.cancelled_at]
     .filter(Boolean)
     .map((time) => Date.parse(String(time)));

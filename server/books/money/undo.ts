@@ -216,8 +216,6 @@ export interface Closing {
   state: 'cancelled' | 'voided';
   at: string;
   by: Json;
-  /** Of a void: out of whose drawer it was paid, where whoever did it counts no cash. */
-  drawer?: Json;
   reason?: string | null;
   /** What is kept with the order: who did it, and where the money went. */
   record?: Input;
@@ -229,7 +227,7 @@ export interface Closing {
 
 /** Ends an order or a sale in all of its records. What becomes of its goods and its account follows from that. */
 export function closeSale(write: Writer, store: Store, sale: Row, closing: Closing): void {
-  const { state, by, drawer, reason = null, record = {}, paidBackCents: paid_back_cents } = closing;
+  const { state, by, reason = null, record = {}, paidBackCents: paid_back_cents } = closing;
   const at = notLater(closing.at, store.now().toISOString());
   const id = String(sale.id);
   const till = store.get('transactions', id);
@@ -237,7 +235,6 @@ export function closeSale(write: Writer, store: Store, sale: Row, closing: Closi
   const stage = isOpen && { fulfillment_status: 'cancelled' };
   const before_close: BeforeClose = {
     by,
-    drawer,
     at,
     paid_back_cents,
     payment_status: (closing.before ?? till)?.payment_status,
@@ -263,15 +260,10 @@ export function closeSale(write: Writer, store: Store, sale: Row, closing: Closi
 }
 
 /** One till gave store credit for the order, and another the money: the customer has the money, and once. */
-export function voidInPlaceOfCancel(
-  write: Writer,
-  store: Store,
-  sale: Row,
-  { cents: paid_back_cents, drawer }: { cents: number; drawer?: Json },
-): void {
+export function voidInPlaceOfCancel(write: Writer, store: Store, sale: Row, paid_back_cents: number): void {
   const { source } = sale;
   if (sale.lifecycle_status !== 'cancelled' || paid_back_cents <= paidBackIn(source)) return;
-  const before_close: BeforeClose = { ...beforeClose(sale), drawer, paid_back_cents };
+  const before_close: BeforeClose = { ...beforeClose(sale), paid_back_cents };
   writeStanding(write, store, String(sale.id), STANDINGS.voided, { sale: { before_close, source } });
 }
 
@@ -296,7 +288,6 @@ export function reopenSale(write: Writer, store: Store, sale: Row): string[] {
     before_void,
     voided_at,
     voided_by,
-    voided_from,
     cancel_store_credit_cents: _,
     ...metadata
   } = asInput(store.get('transactions', id)?.metadata);
@@ -331,9 +322,9 @@ function dropCreditOf(write: Writer, store: Store, sale: Row, undoId: unknown): 
 }
 
 function notePaidBackByClosing(write: Writer, store: Store, sale: Row, undo: Input): void {
-  const { at, by = null, drawer, paid_back_cents: cents } = beforeClose(sale);
+  const { at, by = null, paid_back_cents: cents } = beforeClose(sale);
   if (sale.lifecycle_status === 'voided')
-    notePaidBackByVoid(write, store, sale, { at: String(at), by, drawer, cents: Number(cents ?? 0) });
+    notePaidBackByVoid(write, store, sale, { at: String(at), by, cents: Number(cents ?? 0) });
   else notePaidBack(write, store, sale, { id: String(undo.undoId), at: String(at), by, record: undo });
 }
 
@@ -359,15 +350,11 @@ export function notePaidBackByVoid(
   write: Writer,
   store: Store,
   sale: Row,
-  { at, by, drawer, cents }: { at: string; by: Json; drawer?: Json; cents: number },
+  { at, by, cents }: { at: string; by: Json; cents: number },
 ): void {
   const paidBy = String(sale.payment_method);
   // What a cheque sale takes at once is the cash beside the cheque.
   const method = paidBy === 'cheque' ? 'cash' : (wayBackOf(paidBy) ?? paidBy);
-  const record = {
-    undoLegs: { money: [{ kind: 'refund', method, amountCents: cents }] },
-    refundLabel: 'Sale voided',
-    ...(drawer && { drawerUserId: drawer }),
-  };
+  const record = { undoLegs: { money: [{ kind: 'refund', method, amountCents: cents }] }, refundLabel: 'Sale voided' };
   notePaidBack(write, store, sale, { id: stableUuidFromSeed(`vesk:void-paid-back:${sale.id}`), at, by, record });
 }

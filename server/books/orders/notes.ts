@@ -37,8 +37,6 @@ export type RowNotes = {
 export type BeforeClose = {
   at?: string;
   by?: Json;
-  /** Of a void: out of whose drawer it was paid, where whoever did it counts no cash. */
-  drawer?: Json;
   /** Of a void, which lists no money. */
   paid_back_cents?: number;
   /** By its undoing, what each till has paid out that cancelled it after a void. */

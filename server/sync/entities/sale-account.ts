@@ -54,10 +54,9 @@ export function withKnownMoney(known: Json | undefined, sent: Json | undefined):
 
 /** Cash comes out of a colleague's drawer only where whoever pays it back counts none of their own. */
 export function withKnownDrawer(record: Input, operation: Operation, books: Books): Row {
-  const named = record.drawerUserId ?? record.voided_from;
+  const { drawerUserId: named, ...rest } = record;
   const isKnown =
     !named || (worksAt(operation, books, named) && !jobEndsWithCount(shiftOf(books.store, operation.member)));
-  const { drawerUserId, voided_from, ...rest } = record;
   const known: Row = isKnown ? { ...record } : rest;
   for (const key of ['metadata', 'source']) {
     const inner = asInput(known[key]);

@@ -199,8 +199,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   if (closes) voidSale(before, header, operation, books);
   else if (from === 'cancelled' && to.startsWith('void')) {
     requireUndo(operation, before);
-    const paid = { cents: givenBackBy(header, books), drawer: asInput(header.metadata).voided_from };
-    if (sale) voidInPlaceOfCancel(write, store, withHeardEdit(sale, header), paid);
+    if (sale) voidInPlaceOfCancel(write, store, withHeardEdit(sale, header), givenBackBy(header, books));
   } else if (to === 'completed' && from === 'pending') collectSale(header, operation, books);
   else if (to !== from && to.endsWith('refunded') && mayUndo(operation, before))
     write.put('transactions', { id, payment_status: to });
@@ -265,14 +264,13 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   if (!sale) return;
   const state = String(header.payment_status).toLowerCase().startsWith('void') ? 'voided' : 'cancelled';
   const cents = givenBackBy(header, books);
-  const drawer = asInput(header.metadata).voided_from;
   const refuse = (reason: string) => {
     const refusal = new Refused('INELIGIBLE_SALE', reason);
     refusal.remember = (forgiven) => {
       noteRefused(forgiven);
       // What a cancel paid out it tells itself.
       if (state !== 'voided') return;
-      notePaidBackByVoid(forgiven, store, sale, { at, by: author.id, drawer, cents });
+      notePaidBackByVoid(forgiven, store, sale, { at, by: author.id, cents });
       settleOrder(forgiven, store, String(sale.id));
     };
     return refusal;
@@ -282,14 +280,7 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   if (isHandedOverSince(sale, asInput(header.metadata)))
     throw refuse('The goods have been handed over meanwhile. This is a return.');
   const movements = movementsOf(everyLineOf(store, sale), { min: 0 }, operation, books);
-  closeSale(write, store, withHeardEdit(sale, header), {
-    state,
-    at,
-    by: author.id,
-    drawer,
-    paidBackCents: cents,
-    before,
-  });
+  closeSale(write, store, withHeardEdit(sale, header), { state, at, by: author.id, paidBackCents: cents, before });
   moveSaleStock(write, store, sale, movements, 'void', author.id);
 }
 

@@ -28,17 +28,14 @@ export function VoidSaleButton({ sale, onVoided }: VoidSaleButtonProps) {
   const [isVoiding, setIsVoiding] = useState(false);
   const isAsked = useRef(false);
 
-  const voided = ({ toGiveBackCents, olderDebtCents, chequeBackCents, chequeKeptCents, drawerOf }: VoidedMoney) => {
+  const voided = ({ toGiveBackCents, olderDebtCents, chequeBackCents, chequeKeptCents }: VoidedMoney) => {
     const back = money(toGiveBackCents);
     // No card or wallet is given anything back by a void, and cash for it would be missing at the cash-up.
     const way = REFUND_WAYS[canonicalMethod(sale.payment_method)];
-    const fromDrawer = drawerOf?.name ? `, out of the drawer of ${drawerOf.name}` : '';
-    const how = saleNeedsCashMethodSwitch(sale.payment_method)
-      ? ` by ${way} yourself, not from the drawer`
-      : fromDrawer;
+    const byYou = saleNeedsCashMethodSwitch(sale.payment_method) ? ` by ${way} yourself, not from the drawer` : '';
     const lines = [
       'Transaction voided successfully.',
-      toGiveBackCents > 0 && `Give the customer ${back} back${how}.`,
+      toGiveBackCents > 0 && `Give the customer ${back} back${byYou}.`,
       chequeBackCents > 0 && `Hand back the cheque for ${money(chequeBackCents)}.`,
       chequeKeptCents > 0 && `The cheque for ${money(chequeKeptCents)} stays in “Cheques”.`,
       olderDebtCents > 0 && `${money(olderDebtCents)} of it had paid older debts, which are owed again.`,

@@ -79,13 +79,12 @@ export const cashMillis = ({ at, synced }: MoneyInEvent): number =>
 
 /**
  * The money as counts see it: it is there, or has gone, when a hand moved it. What was counted before its sale was voided
- * has been paid out since. A void before any count has left nothing to count, unless it names the drawer that paid.
+ * has been paid out since. A void before any count has left nothing to count.
  */
 export function moneyForCounts({ events, refunds, voided }: MoneyInResult, counts: readonly CashCount[]): CashLines {
   const ends = counts.map((count) => ({ by: count.seller_user_id, at: rowMillis(String(count.period_end)) }));
   const ofSeller = groupBy(ends, ({ by }) => by);
   const counted = voided.filter(({ taken, handedBack }) => {
-    if (handedBack.namesDrawer) return true;
     const [since, until] = [cashMillis(taken), cashMillis(handedBack)];
     return ofSeller.get(taken.actorId)?.some(({ at }) => since <= at && at < until);
   });

@@ -43,13 +43,12 @@ const TAKEN_AT_TILL = `(SELECT MIN(COALESCE(${handedOverSql('metadata')}),
     MAX(0, COALESCE(${jsonKeySql('metadata', 'originalTotal')}, total_cents) - COALESCE(${jsonKeySql('metadata', 'creditApplied')}, 0)))
   FROM transactions WHERE id = s.id)`;
 
-const ofVoidSql = (key: string) =>
-  `IIF(lifecycle_status = 'voided', (SELECT ${jsonKeySql('metadata', key)} FROM transactions WHERE id = s.id), NULL) AS ${key}`;
+const VOIDED_BY = `IIF(lifecycle_status = 'voided', (SELECT ${jsonKeySql('metadata', 'voided_by')} FROM transactions WHERE id = s.id), NULL)`;
 
 const SALES = `SELECT id, placed_at, store_funds_received_at, cancelled_at, cashier_id, customer_id, payment_method, store_funds_status,
     lifecycle_status, amount_paid_cents, total_cents, source, escrow_status, payout_status, escrow_cents, ${CUSTOMER_NAME},
     short_supply_goods_cents, short_supply_shipping_cents,
-    ${ofVoidSql('voided_by')}, ${ofVoidSql('voided_from')}, version,
+    ${VOIDED_BY} AS voided_by, version,
     ${settledCreditSql('s')} AS settled_credit_cents,
     COALESCE(${handedOverSql('source')}, ${TAKEN_AT_TILL},
       (SELECT prior_amount_paid_cents FROM sale_allocation_paid_marks WHERE sale_id = s.id)) AS checkout_paid_cents

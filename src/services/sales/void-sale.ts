@@ -1,7 +1,6 @@
 import type { ReadDb } from '@/db';
 import { isInPipelineSql } from '@/db/sale-sql';
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
-import type { DrawerOwner } from '@/lib/cash-up/drawers';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
@@ -50,7 +49,6 @@ import {
   readReturnedLines,
   readStandingReturns,
 } from './returns-history';
-import { readDrawers } from './undo/drawer';
 import { readStageBeforeVoid, writeStanding } from './write-standing';
 
 type TillSale = TransactionRow & { store_id: string };
@@ -62,8 +60,6 @@ export interface VoidedMoney {
   /** Cheques that are handed back too, and those that go on waiting. */
   chequeBackCents: number;
   chequeKeptCents: number;
-  /** Out of whose drawer, where somebody else's was taken. */
-  drawerOf: DrawerOwner | null;
 }
 
 /**
@@ -80,16 +76,13 @@ export async function voidTransaction(saleId: string): Promise<VoidedMoney> {
         const sale = await requireVoidableSale(write.db, saleId);
         const voidedBy = useAuthStore.getState().user?.id ?? null;
         const at = nowIso();
-        const paying = { actor: { userId: voidedBy, name: null }, sellerId: sale.cashier_id, enoughCents: 0 };
-        const [drawerOf = null] = (await readDrawers(write.db, sale.store_id, paying)).drawers;
         const adjustments = await writeStockMovements(write, await planRestock(write.db, sale, voidedBy));
-        await markVoided(write, saleId, { voidedBy, drawerOf, now: at });
+        await markVoided(write, saleId, voidedBy, at);
         await queueSaleUpdate(write, saleId, { adjustments });
         const paidCents = await readPaidAtCheckout(write.db, sale);
         const account = await reverseAccount(write, sale, voidedBy);
         const cheques = await handBackCheques(write, sale, voidedBy, at);
-        const toGiveBackCents = paidCents + account.toGiveBackCents;
-        return { ...account, ...cheques, drawerOf: drawerOf?.userId === voidedBy ? null : drawerOf, toGiveBackCents };
+        return { ...account, ...cheques, toGiveBackCents: paidCents + account.toGiveBackCents };
       },
     );
   } finally {
@@ -150,13 +143,7 @@ async function planRestock(db: ReadDb, sale: TillSale, voidedBy: string | null):
     .filter(({ delta }) => delta > 0);
 }
 
-interface Voiding {
-  voidedBy: string | null;
-  drawerOf: DrawerOwner | null;
-  now: string;
-}
-
-async function markVoided({ db }: LocalWrite, saleId: string, { voidedBy, drawerOf, now }: Voiding): Promise<void> {
+async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string | null, now: string): Promise<void> {
   const before_void = await readStageBeforeVoid(db, saleId);
   // An open order leaves the queue. A sale that was handed over never was in it, and "cancelled" would put it there.
   const order = await db.runAsync(
@@ -168,7 +155,6 @@ async function markVoided({ db }: LocalWrite, saleId: string, { voidedBy, drawer
     metadata: {
       voided_at: now,
       voided_by: voidedBy,
-      voided_from: drawerOf?.userId ?? null,
       before_void,
       ...(order.changes > 0 && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' }),
     },

@@ -103,13 +103,7 @@ export function voidedMoney(
   const tender = tenderEvent(standing, tenderCents(standing, linked) - tenderCents(sale, payments), calendar);
   return [...(tender ? [tender] : []), ...ofLedger].map((taken) => ({
     taken: { ...taken, synced: voided.wasSaleSent },
-    handedBack: {
-      ...taken,
-      kind: 'refund',
-      at: voided.at,
-      actorId: voided.drawerUserId ?? voided.byUserId ?? taken.actorId,
-      namesDrawer: voided.drawerUserId !== null,
-    },
+    handedBack: { ...taken, kind: 'refund', at: voided.at, actorId: voided.byUserId ?? taken.actorId },
   }));
 }
 

@@ -47,12 +47,7 @@ function cancellationOf(row: Row, source: Row): MoneyInSale['cancellation'] {
 function voidOf(row: Row): MoneyInSale['voided'] {
   const at = filledText(row.cancelled_at);
   if (!at || wordOf(row.lifecycle_status) !== 'voided') return undefined;
-  return {
-    at,
-    byUserId: filledText(row.voided_by),
-    drawerUserId: filledText(row.voided_from),
-    wasSaleSent: Number(row.version) > 0,
-  };
+  return { at, byUserId: filledText(row.voided_by), wasSaleSent: Number(row.version) > 0 };
 }
 
 function beforeEditOf(source: Row): MoneyInSale['beforeEdit'] {
@@ -62,7 +57,7 @@ function beforeEditOf(source: Row): MoneyInSale['beforeEdit'] {
     : undefined;
 }
 
-/** `checkout_paid_cents`, `voided_by` and `voided_from` are what the till's own record says. */
+/** `checkout_paid_cents` and `voided_by` are what the till's own record says. */
 export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.source) ?? {}): MoneyInSale {
   const id = String(row.id);
   const isReturn = saleRowIsReturn(source.type, row.total_cents);

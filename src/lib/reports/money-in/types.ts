@@ -11,22 +11,21 @@ export type MoneyInLine = (typeof LINE_KEYS)[number];
 
 export type SaleKind = 'goods' | 'payment_only' | 'account_collect';
 
-interface PaidOut {
-  at: string;
-  byUserId: string | null;
-  /** Out of whose drawer, where whoever did it counts no cash. Older records don't say. */
-  drawerUserId: string | null;
-}
-
 /** Its total is above 0, also for a return. */
 export interface MoneyInSale extends TenderedSale {
   id: string;
   placedAt: string;
   storeFundsReceivedAt: string | null;
   /** Of an order that was called off at a till, which notes what became of its money. */
-  cancellation?: PaidOut & { cashBackCents: number };
+  cancellation?: {
+    at: string;
+    byUserId: string | null;
+    /** Out of whose drawer, where whoever did it counts no cash. */
+    drawerUserId: string | null;
+    cashBackCents: number;
+  };
   /** When its money was handed back as a whole, and by whom. */
-  voided?: PaidOut & { wasSaleSent: boolean };
+  voided?: { at: string; byUserId: string | null; wasSaleSent: boolean };
   cashierId: string | null;
   /** Who took the money at the door, where that was noted. */
   collectedById: string | null;
