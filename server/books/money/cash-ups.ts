@@ -70,16 +70,24 @@ export function uncountedCash(store: Store, storeId: string, moment?: string): I
   };
 }
 
+interface Seller {
+  userId: string;
+  /** Whether they go on counting. Who has left doesn't, but their older cash is asked for. */
+  counts: boolean;
+  asksForOlder: boolean;
+}
+
 /** Where a seller stands: the cash since their last count, and what they took before it and never counted. */
-export function standingOf(store: Store, storeId: string, sellerId: string, money: CashLines, endsWithCount = true) {
+export function standingOf(store: Store, storeId: string, seller: Seller, money: CashLines) {
+  const { userId: sellerId, counts: isCounting, asksForOlder } = seller;
   const timezone = resolveStoreTimezone(store.get('store_settings', storeId)?.timezone);
   const counts = countsOf(store, storeId, sellerId).map(readCashUpRow);
-  const since = countingSince(counts, timezone, store.now(), endsWithCount);
+  const since = countingSince(counts, timezone, store.now(), isCounting);
   const [begins, isUncounted] = [millis(since), uncountedCash(store, storeId)];
   return {
     since,
     cashExpectedCents: sellerCashCents(money, sellerId, (at) => at > begins),
-    olderCashCents: endsWithCount
+    olderCashCents: asksForOlder
       ? sellerCashCents(money, sellerId, (at) => at <= begins && isUncounted(sellerId, at))
       : 0,
   };

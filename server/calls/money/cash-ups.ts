@@ -34,17 +34,14 @@ export function cashUpCalls(routes: Router, services: Services): void {
     const isAsked = (by: unknown, at: number) => (!sellerId || by === sellerId) && isUncounted(by, at);
     const taken = await readMoney(store, storeId, isAsked, takeTurns());
     const money = moneyForCounts(taken, countsOf(store, storeId));
-    const team = store.ofOutlet('store_members', storeId).map((member) => ({
-      userId: member.user_id,
-      ...shiftOf(store, member),
-    }));
-    const sellers = sellerId
-      ? [{ userId: sellerId, asksForOlder: true }]
-      : team.map((member) => ({ userId: member.userId, asksForOlder: jobEndsWithCount(member) }));
-    const standings = sellers.map(({ userId, asksForOlder }) => ({
-      sellerUserId: userId,
-      sellerName: nameOf(userId),
-      ...standingOf(store, storeId, userId, money, asksForOlder),
+    const team = store.ofOutlet('store_members', storeId).map((member) => {
+      const shift = shiftOf(store, member);
+      return { userId: member.user_id, counts: countsCash(shift), asksForOlder: jobEndsWithCount(shift) };
+    });
+    const standings = (sellerId ? [{ userId: sellerId, counts: true, asksForOlder: true }] : team).map((seller) => ({
+      sellerUserId: seller.userId,
+      sellerName: nameOf(seller.userId),
+      ...standingOf(store, storeId, seller, money),
     }));
     const total = (figure: 'cashExpectedCents' | 'olderCashCents') =>
       standings.reduce((sum, one) => sum + one[figure], 0);
@@ -58,7 +55,7 @@ export function cashUpCalls(routes: Router, services: Services): void {
       olderCash: standings
         .filter((one) => one.olderCashCents > 0)
         .map((one) => ({ ...one, cashExpectedCents: one.olderCashCents })),
-      ...byWhoCounts(standings, (userId) => team.some((member) => member.userId === userId && countsCash(member))),
+      ...byWhoCounts(standings, (userId) => team.some((member) => member.userId === userId && member.counts)),
       rows: countsOf(store, storeId, sellerId)
         .map(readCashUpRow)
         .sort((a, b) => b.period_end.localeCompare(a.period_end))

@@ -31,11 +31,18 @@ it('calls every drawer counted only where nobody has cash, also among those who 
   await screen.findByText('Every drawer is counted.');
 });
 
+const OLDER = 'Older cash that was never counted';
+
 it.each([
-  ['none of a manager’s, who ends no shift', { role: 'manager' }, 'Every drawer is counted.'],
-  ['a cashier’s, by name', { role: 'cashier' }, /Esi Quaye/],
-  ['that of a cashier who has left', { role: 'cashier', status: 'revoked', is_active: false }, /Esi Quaye/],
-] as const)('shows as older cash %s', async (_whom, job, words) => {
+  ['none of a manager’s, who ends no shift', { role: 'manager' }, [], ['Every drawer is counted.']],
+  ['a cashier’s, by name', { role: 'cashier' }, [], [OLDER, 'Esi Quaye']],
+  [
+    'that of a cashier who has left',
+    { role: 'cashier', status: 'revoked' as const, is_active: false },
+    [4],
+    [OLDER, 'Esi Quaye'],
+  ],
+])('shows as older cash %s', async (_whom, job, countedDaysAgo, words) => {
   useAuthStore.setState({ selectedStore: { id: TINY.storeId, name: 'Tiny', is_active: true } });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 2 * 86_400_000 });
   const id = await sell(cocoaFor(4000, 'cash')).finally(() => vi.useRealTimers());
@@ -43,7 +50,11 @@ it.each([
   server().store.change({}, (write) => {
     write.put('sales', { id, recorded_by: TINY.rep.id });
     write.put('store_members', { id: TINY.rep.memberId, ...job });
+    for (const days of countedDaysAgo) {
+      const period_end = new Date(Date.now() - days * 86_400_000).toISOString();
+      write.put('cash_ups', { id: 'count', store_id: TINY.storeId, seller_user_id: TINY.rep.id, period_end });
+    }
   });
   renderOnDevice(<StaffCashUpsScreen />);
-  await screen.findByText(words);
+  for (const text of words) await screen.findAllByText(text);
 });

@@ -49,20 +49,20 @@ export const cashUpReadPath = (storeId: string, mine: boolean): string =>
   `/stores/${encodeURIComponent(storeId)}/cash-ups/${mine ? 'mine' : 'summary'}`;
 
 /**
- * The seller's last count; for somebody who never counted, the start of the outlet's day. So it is for those whose job no
- * longer ends with a count: nobody will ask for what they took before.
+ * The seller's last count; for somebody who never counted, the start of the outlet's day. So it is for those who no longer
+ * count: what they took before is older cash, or nobody asks for it.
  */
 export function countingSince(
   ownCounts: readonly Pick<CashUpRow, 'period_end'>[],
   timezone: string,
   now: Date,
-  endsWithCount = true,
+  countsCash = true,
 ): string {
   const ends = ownCounts.map((count) => rowMillis(count.period_end)).filter(Number.isFinite);
   const morning = storeLocalDayBounds(businessDateInTimezone(now, timezone), timezone).startIso;
   if (ends.length === 0) return morning;
   const lastCount = new Date(Math.max(...ends)).toISOString();
-  return endsWithCount || lastCount > morning ? lastCount : morning;
+  return countsCash || lastCount > morning ? lastCount : morning;
 }
 
 export type CashLines = Pick<MoneyInResult, 'events' | 'refunds'>;

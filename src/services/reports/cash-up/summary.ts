@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { personNameSql } from '@/db/sql-helpers';
 import { withinServerWait } from '@/lib/async/server-or-device';
-import { countsCash, jobEndsWithCount } from '@/lib/cash-up/end-shift';
+import { countsCash } from '@/lib/cash-up/end-shift';
 import {
   byWhoCounts,
   type CashUpRow,
@@ -78,7 +78,7 @@ async function workOutOnDevice(storeId: string, sellerId: string | null, counts:
   const team = members.map((member) => ({ ...member, cashUpEnabledForCashiers }));
   const periods = (sellerId ? [{ userId: sellerId, name: null }] : team).map((seller) => {
     const own = counts.filter((count) => count.seller_user_id === seller.userId);
-    const since = countingSince(own, timezone, now, 'role' in seller ? jobEndsWithCount(seller) : true);
+    const since = countingSince(own, timezone, now, 'role' in seller ? countsCash(seller) : true);
     return { sellerUserId: seller.userId, sellerName: seller.name, since };
   });
   const [first = now.toISOString()] = periods.map(({ since }) => since).sort();
