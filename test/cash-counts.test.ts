@@ -264,11 +264,14 @@ async function workBesideOwner(seed: number, history: string[]) {
   const [asCashier, asOwner] = [signedIn(cashier, till), signedIn(owner, phone)];
   const note = (what: string) => history.push(`${new Date(trueTime).toISOString().slice(5, 16)} ${what}`);
   let inDrawer = 0;
-  const sales: Sale[] = [];
+  const sales: (Sale & { isOrder: boolean })[] = [];
   const sellOne = async (cashier_id: string) => {
-    const cents = random.between(1, 200) * 100;
-    note(`${cashier_id === owner.id ? 'the owner' : 'the cashier'} sells for ${cents}`);
-    sales.push({ id: await sell(cocoaFor(cents, 'cash', cents, { cashier_id, customer_id: walkInId })), cents });
+    const [cents, isOrder] = [random.between(1, 200) * 100, random.chance(0.4)];
+    note(
+      `${cashier_id === owner.id ? 'the owner' : 'the cashier'} ${isOrder ? 'takes an order' : 'sells'} for ${cents}`,
+    );
+    const way = isOrder ? { fulfillment_mode: 'deliver_later' } : { customer_id: walkInId };
+    sales.push({ id: await sell(cocoaFor(cents, 'cash', cents, { cashier_id, ...way })), cents, isOrder });
     if (cashier_id === cashier.id) inDrawer += cents;
   };
   const takeBackAsOwner = async () => {
@@ -276,7 +279,8 @@ async function workBesideOwner(seed: number, history: string[]) {
     const sale = sales.find(({ id, cents }) => known.includes(id) && cents <= inDrawer && random.chance(0.6));
     if (!sale) return;
     sales.splice(sales.indexOf(sale), 1);
-    const { drawers = [], drawerCashCents } = await undo('return_everything', sale.id, 'cash', 2, owner.id);
+    const way = sale.isOrder ? 'cancel_whole_order' : 'return_everything';
+    const { drawers = [], drawerCashCents } = await undo(way, sale.id, 'cash', 2, owner.id);
     const [drawerOf] = drawers;
     // What the phone doesn't know to be in the drawers, the owner brings.
     const cents = Math.min(sale.cents, drawerCashCents ?? 0);
