@@ -154,21 +154,23 @@ it('takes the cash of a voided sale out of the drawer of whoever handed it back,
 });
 
 it.each([
-  ['the cashier who sold it, unless another is chosen', owner.id, undefined, [1000]],
-  ['whoever was chosen', owner.id, owner.id, [2000, -1000]],
-  ['the cashier who pays it, whatever their till says', cashier.id, owner.id, [1000]],
-])('takes the cash of a return out of the drawer of %s', async (_whose, userId, drawerUserId, cents) => {
-  const saleId = await sell(cocoaFor(2000, 'cash'));
+  ['return_some', 'the cashier who sold it, unless another is chosen', owner.id, undefined, [1000]],
+  ['return_some', 'whoever was chosen', owner.id, owner.id, [2000, -1000]],
+  ['return_some', 'the cashier who pays it, whatever their till says', cashier.id, owner.id, [1000]],
+  ['cancel_whole_order', 'the cashier who pays it, whatever their till says', cashier.id, owner.id, []],
+] as const)('takes the cash of “%s” out of the drawer of %s', async (option, _whose, userId, drawerUserId, cents) => {
+  const way = option === 'return_some' ? {} : { fulfillment_mode: 'deliver_later' };
+  const saleId = await sell(cocoaFor(2000, 'cash', 2000, way));
   await runSyncCycle('manual');
   server().store.change({}, (write) =>
-    write.put('store_members', { id: cashier.memberId, pack_rights: ['sales:void'] }),
+    write.put('store_members', { id: cashier.memberId, pack_rights: ['orders:refund'] }),
   );
   const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: { userId, role: 'owner', name: null } });
   if (!sale) return expect.unreachable();
   const drawers = userId === owner.id ? sale.drawers : [{ userId: owner.id, name: null }];
   const picks = [{ lineId: sale.lines[0]?.id ?? '', quantity: 1, condition: 'sellable', staffPlaceId: null }] as const;
   const answers = {
-    option: 'return_some',
+    option,
     picks,
     refundMethod: 'cash',
     reasonCode: 'wrong_item',
