@@ -270,7 +270,7 @@ async function workBesideOwner(seed: number, history: string[]) {
     note(
       `${cashier_id === owner.id ? 'the owner' : 'the cashier'} ${isOrder ? 'takes an order' : 'sells'} for ${cents}`,
     );
-    const way = isOrder ? { fulfillment_mode: 'deliver_later' } : { customer_id: walkInId };
+    const way = isOrder ? { fulfillmentMode: 'deliver_later' } : { customer_id: walkInId };
     sales.push({ id: await sell(cocoaFor(cents, 'cash', cents, { cashier_id, ...way })), cents, isOrder });
     if (cashier_id === cashier.id) inDrawer += cents;
   };

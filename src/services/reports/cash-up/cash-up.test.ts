@@ -159,7 +159,7 @@ it.each([
   ['return_some', 'the cashier who pays it, whatever their till says', cashier.id, owner.id, [1000]],
   ['cancel_whole_order', 'the cashier who pays it, whatever their till says', cashier.id, owner.id, []],
 ] as const)('takes the cash of “%s” out of the drawer of %s', async (option, _whose, userId, drawerUserId, cents) => {
-  const way = option === 'return_some' ? {} : { fulfillment_mode: 'deliver_later' };
+  const way = option === 'return_some' ? {} : { fulfillmentMode: 'deliver_later' };
   const saleId = await sell(cocoaFor(2000, 'cash', 2000, way));
   await runSyncCycle('manual');
   server().store.change({}, (write) =>
