@@ -8,6 +8,7 @@ import { type KeptPrice, keptText } from '@/lib/catalog/what-stays';
 import { moneyWithSign } from '@/lib/money';
 import { messageOr } from '@/lib/values/error-message';
 import { giveUpOutletPrices } from '@/services/catalog/workspace/kept-prices';
+import { closeKeptList, keptListKey } from '@/stores/kept-prices';
 import { Body, layout } from './parts';
 
 interface WhatStaysProps {
@@ -18,14 +19,15 @@ interface WhatStaysProps {
   onUseCatalogPrice(): Promise<void>;
 }
 
-/** Says after a save which prices and costs it left as they were, and leads to each. */
+/** Says which prices and costs a save left as they were, and leads to each. */
 export function WhatStays({ kept, money, onChangeUnit, onUseCatalogPrice }: WhatStaysProps) {
   const [isBusy, run] = useOneAtATime();
   const units = new Map(kept.flatMap(({ storeId, uomId, unitName }) => (storeId ? [] : [[uomId, unitName]])));
+  const atOutlets = kept.filter(({ storeId }) => storeId).length;
   return (
     <View style={layout.wrap}>
       <Body variant="sm" style={styles.words}>
-        {keptText(kept, money)}
+        {keptText(kept, money, atOutlets)}
       </Body>
       <View style={[layout.wrap, styles.buttons]}>
         {[...units].map(([uomId, name]) => (
@@ -37,7 +39,7 @@ export function WhatStays({ kept, money, onChangeUnit, onUseCatalogPrice }: What
             onPress={() => onChangeUnit(uomId)}
           />
         ))}
-        {kept.some(({ storeId }) => storeId) ? (
+        {atOutlets > 0 ? (
           <Button
             size="sm"
             variant="outline"
@@ -54,20 +56,19 @@ export function WhatStays({ kept, money, onChangeUnit, onUseCatalogPrice }: What
 interface WhatStaysBannerProps extends Pick<WhatStaysProps, 'kept' | 'onChangeUnit'> {
   context: ProductContext;
   productId: string;
-  /** What is left to say, once it is closed or changed. */
-  onSettled(left: readonly KeptPrice[]): void;
+  /** An outlet follows the catalog again. */
+  onFollowed(): void;
 }
 
-/** Stands below the head of a product's page until it is closed. */
-export function WhatStaysBanner({ context, productId, kept, onChangeUnit, onSettled }: WhatStaysBannerProps) {
+/** Stands below the head of a product's page, for as long as it is true or until it is closed. */
+export function WhatStaysBanner({ context, productId, kept, onChangeUnit, onFollowed }: WhatStaysBannerProps) {
   const { sign } = useOutletMoney();
   const giveUp = () =>
-    giveUpOutletPrices(context, productId, kept).then(
-      () => onSettled(kept.filter(({ storeId }) => !storeId)),
-      (error) => showError('Error', messageOr(error, 'Unable to switch to the catalog price right now.')),
+    giveUpOutletPrices(context, productId, kept).then(onFollowed, (error) =>
+      showError('Error', messageOr(error, 'Unable to switch to the catalog price right now.')),
     );
   return (
-    <Banner tone="warning" onDismiss={() => onSettled([])}>
+    <Banner tone="warning" onDismiss={() => closeKeptList(keptListKey(context, productId))}>
       <WhatStays
         kept={kept}
         money={(cents) => moneyWithSign(sign, cents / 100)}

@@ -23,10 +23,13 @@ export interface OutletPrice {
   storeId: string;
   storeName: string;
   cents: number;
+  /** What the outlet would charge without it. */
+  catalogCents: number | null;
 }
 
 /** An old price, or cost, that a save left as it was. */
 export interface KeptPrice {
+  kind: 'price' | 'cost' | 'quantity' | 'outlet';
   uomId: string;
   unitName: string;
   /** Named so in the sentence. */
@@ -53,59 +56,77 @@ export function weightOf({ storeId, cents, newCents }: KeptPrice): number {
   return cents > newCents ? 2 : 1 - cents / newCents;
 }
 
-/** What of one product keeps an old price or cost, where those of the named units have just been changed. */
-export function whatStays(units: readonly PricedUnit[], { prices, costs }: ChangedUnits): KeptPrice[] {
-  const repriced = units.filter(({ uomId }) => prices.has(uomId));
+/**
+ * What of one product keeps an old price or cost, where those of the named units have just been changed. What was known
+ * to be old before goes when it is changed itself.
+ */
+export function whatStays(
+  units: readonly PricedUnit[],
+  { prices, costs }: ChangedUnits,
+  earlier: readonly KeptPrice[] = [],
+): KeptPrice[] {
   const kept: KeptPrice[] = [
-    ...othersThan(units, prices, ({ priceCents }) => priceCents),
-    ...repriced.flatMap(stayingWith),
-    ...othersThan(units, costs, ({ costCents }) => costCents).map((kept) => ({
-      ...kept,
-      label: `the cost of ${kept.label}`,
-    })),
+    ...othersThan(units, prices, 'price', earlier),
+    ...units.flatMap(stayingWith).filter((price) => prices.has(price.uomId) || isAmong(earlier, price)),
+    ...othersThan(units, costs, 'cost', earlier),
   ];
   return kept.sort((a, b) => weightOf(b) - weightOf(a));
 }
+
+export const isAmong = (list: readonly KeptPrice[], { kind, uomId, storeId, cents }: KeptPrice) =>
+  list.some((old) => old.kind === kind && old.uomId === uomId && old.storeId === storeId && old.cents === cents);
 
 /** A pack that costs what its pieces do now has no old price. */
 function othersThan(
   units: readonly PricedUnit[],
   changed: ReadonlySet<string>,
-  amountOf: (unit: PricedUnit) => number | null | undefined,
+  kind: 'price' | 'cost',
+  earlier: readonly KeptPrice[],
 ): KeptPrice[] {
   const amounts = units.flatMap((unit) => {
-    const cents = amountOf(unit) ?? null;
-    return cents === null ? [] : [{ ...unit, cents }];
+    const cents = (kind === 'price' ? unit.priceCents : unit.costCents) ?? null;
+    const label = kind === 'price' ? unit.name : `the cost of ${unit.name}`;
+    return cents === null ? [] : [{ kind, uomId: unit.uomId, unitName: unit.name, label, cents, factor: unit.factor }];
   });
   const news = amounts.filter(({ uomId }) => changed.has(uomId));
-  return amounts
-    .filter((unit) => news.length > 0 && !changed.has(unit.uomId) && !news.some((other) => isWorthTheSame(unit, other)))
-    .map(({ uomId, name, cents }) => ({ uomId, unitName: name, label: name, cents }));
+  const others = amounts.filter(({ uomId }) => !changed.has(uomId));
+  // Whoever goes on from the bottle to the crate that was named isn't told that the bottle stays.
+  const isGoingOn = news.every(({ uomId }) => earlier.some((old) => old.kind === kind && old.uomId === uomId));
+  return others.filter((unit) =>
+    isGoingOn ? isAmong(earlier, unit) : !news.some((other) => isWorthTheSame(unit, other)),
+  );
 }
 
 /** The unit's own prices beside the one that was changed. */
 function stayingWith({ uomId, name, priceCents, volumePrices = [], outletPrices = [] }: PricedUnit): KeptPrice[] {
-  const unit = { uomId, unitName: name, newCents: priceCents };
+  const unit = { uomId, unitName: name };
   const atTills = volumePrices.filter(isTillTier).map((tier) => ({
     ...unit,
+    kind: 'quantity' as const,
     label: `${name} ${quantityRange(tier)}`,
     cents: tier.unitPriceCents,
+    newCents: priceCents,
   }));
-  const atOutlets = outletPrices.map(({ storeId, storeName, cents }) => ({
+  const atOutlets = outletPrices.map(({ storeId, storeName, cents, catalogCents }) => ({
     ...unit,
+    kind: 'outlet' as const,
     storeId,
     label: `${name} in ${storeName}`,
     cents,
+    newCents: catalogCents,
   }));
-  return [...atTills, ...atOutlets].filter(({ cents }) => cents !== priceCents);
+  return [...atTills, ...atOutlets].filter(({ cents, newCents }) => cents !== newCents);
 }
 
 const MOST_NAMED = 6;
 
-/** "Crate stays at ₵108.00, Pack at ₵98.00." */
-export function keptText(kept: readonly KeptPrice[], money: (cents: number) => string): string {
-  const named = kept.length > MOST_NAMED ? kept.slice(0, MOST_NAMED - 1) : kept;
-  const parts = named.map(({ label, cents }, at) => `${label} ${at === 0 ? 'stays ' : ''}at ${money(cents)}`);
+/** "Crate stays at ₵108.00, Pack at ₵98.00." At least so many are named. */
+export function keptText(kept: readonly KeptPrice[], money: (cents: number) => string, least = 0): string {
+  const named = kept.length > MOST_NAMED ? kept.slice(0, Math.max(MOST_NAMED - 1, least)) : kept;
+  const parts = named.map(({ kind, label, cents, newCents }, at) => {
+    const instead = kind === 'outlet' && newCents != null ? ` (${money(newCents)} in the catalog)` : '';
+    return `${label} ${at === 0 ? 'stays ' : ''}at ${money(cents)}${instead}`;
+  });
   const more = kept.length > named.length ? ` and ${kept.length - named.length} more` : '';
   const text = parts.join(', ') + more;
   return text && `${text.charAt(0).toUpperCase()}${text.slice(1)}.`;

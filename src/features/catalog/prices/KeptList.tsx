@@ -1,14 +1,18 @@
 import { router } from 'expo-router';
-import { type ReactElement, useState } from 'react';
+import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
 import { WhatStays } from '@/components/catalog/WhatStays';
 import { Button } from '@/components/kit';
 import { LongList } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
+import { confirm } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { unitsRouteParams } from '@/lib/catalog/product-routes';
+import { type KeptPrice, weightOf } from '@/lib/catalog/what-stays';
 import type { KeptOfProduct } from '@/lib/pricing/session/kept';
 import { formatCount } from '@/lib/text/count';
+import { keptIn, useKeptPricesStore } from '@/stores/kept-prices';
 import { useThemeColor } from '@/theme/theme-store';
 import { usePriceText } from './parts';
 import type { PriceSession } from './price-session';
@@ -16,26 +20,57 @@ import type { PriceSession } from './price-session';
 interface KeptListProps {
   session: PriceSession;
   merchantId: string;
-  products: readonly KeptOfProduct[];
   /** What became of the save. */
   header: ReactElement;
 }
 
+const weightOfProduct = ({ kept }: KeptOfProduct) => Math.max(...kept.map(weightOf));
+
+/** The products whose prices were sent and of which something keeps an old one. */
+function useKeptProducts(session: PriceSession): KeptOfProduct[] {
+  const { sent, rows, busy } = useStore(session.state);
+  const lists = useKeptPricesStore((state) => state.lists);
+  if (busy === 'saving') return [];
+  const names = new Map(rows.map(({ product_id, name }) => [product_id, name]));
+  return [...new Set(sent?.changes.map(({ product_id }) => product_id))]
+    .map((productId) => {
+      const kept = keptIn(lists, session.editor.keptListKey(productId));
+      return { productId, name: names.get(productId) ?? '', kept };
+    })
+    .filter(({ kept }) => kept.length > 0)
+    .sort((a, b) => weightOfProduct(b) - weightOfProduct(a));
+}
+
+/** Of some products, what outlets charge instead of a catalog price that is higher, or lower. */
+function whereCatalogIs(products: readonly KeptOfProduct[], isSo: (catalog: number, own: number) => boolean) {
+  const isMeant = ({ storeId, cents, newCents }: KeptPrice) => storeId && newCents != null && isSo(newCents, cents);
+  return products
+    .map((product) => ({ ...product, kept: product.kept.filter(isMeant) }))
+    .filter(({ kept }) => kept.length > 0);
+}
+
 /** On the last page, the products of which something keeps an old price. */
-export function KeptList({ session, merchantId, products, header }: KeptListProps) {
+export function KeptList({ session, merchantId, header }: KeptListProps) {
   const colors = useThemeColor();
   const money = usePriceText();
   const [isBusy, run] = useOneAtATime();
-  // Whoever has gone to a unit's page may have changed its price there.
-  const [seen, setSeen] = useState<ReadonlySet<string>>(new Set());
-  const left = products.flatMap((product) => {
-    const kept = product.kept.filter(({ uomId, storeId }) => storeId || !seen.has(`${product.productId}:${uomId}`));
-    return kept.length > 0 ? [{ ...product, kept }] : [];
-  });
-  const atOutlets = left.filter(({ kept }) => kept.some(({ storeId }) => storeId));
+  const left = useKeptProducts(session);
+  // Nobody lowers a price who only wants the others raised.
+  const atOnce = [
+    { verb: 'Raise', products: whereCatalogIs(left, (catalog, own) => catalog > own) },
+    { verb: 'Lower', products: whereCatalogIs(left, (catalog, own) => catalog < own) },
+  ].filter(({ products }) => products.length > 1);
+
+  /** Not all of them may be in sight. */
+  async function followCatalog(verb: string, products: readonly KeptOfProduct[]) {
+    const changes = products.flatMap(({ name, kept }) =>
+      kept.map(({ label, cents, newCents = null }) => `${name}, ${label}: ${money(cents)} → ${money(newCents)}`),
+    );
+    if (await confirm('Use catalog price?', changes.join('\n'), { confirmText: verb }))
+      await session.followCatalog(products);
+  }
 
   function changeUnit(productId: string, uomId: string) {
-    setSeen(new Set([...seen, `${productId}:${uomId}`]));
     if (session.editor.kind === 'book') return void session.load('single');
     const catalog = { kind: 'catalog', merchantId, catalogId: null } as const;
     router.push({ pathname: '/product/[id]/units', params: unitsRouteParams(productId, catalog, null, uomId) });
@@ -57,15 +92,16 @@ export function KeptList({ session, merchantId, products, header }: KeptListProp
                   <Label role="heading">Some old prices stay</Label>
                   <Hint>{`Of ${formatCount(left.length)} ${left.length === 1 ? 'product' : 'products'}`}</Hint>
                 </View>
-                {atOutlets.length > 1 ? (
+                {atOnce.map(({ verb, products }) => (
                   <Button
+                    key={verb}
                     size="sm"
                     variant="outline"
-                    title={`Use catalog price for ${formatCount(atOutlets.length)}`}
+                    title={`${verb} ${formatCount(products.length)} to the catalog price`}
                     loading={isBusy}
-                    onPress={() => run(() => session.followCatalog(atOutlets))}
+                    onPress={() => run(() => followCatalog(verb, products))}
                   />
-                ) : null}
+                ))}
               </View>
             ) : null}
             {left.length > 0 ? <View style={[styles.top, edge]} /> : null}

@@ -9,7 +9,6 @@ import { PageWithin } from '@/components/navigation/PageWithin';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { ReportScreenLayout } from '@/components/report';
 import { failureReasons } from '@/lib/pricing/session/batches';
-import { keptAfter } from '@/lib/pricing/session/kept';
 import { opMessage, opNumber, writeOpNumber } from '@/lib/pricing/session/op-value';
 import { countReview } from '@/lib/pricing/session/review';
 import { narrowUnits, type UnitScope } from '@/lib/pricing/session/rows';
@@ -186,7 +185,7 @@ function ReviewStep({ session }: { session: PriceSession }) {
 }
 
 function SaveStep({ session, merchantId, onDone }: { session: PriceSession; merchantId: string; onDone(): void }) {
-  const { progress, busy, mode, sent, rows, excluded } = useStore(session.state);
+  const { progress, busy, mode, sent } = useStore(session.state);
   const colors = useThemeColor();
   const isBook = session.editor.kind === 'book';
   const saving = busy === 'saving';
@@ -221,14 +220,7 @@ function SaveStep({ session, merchantId, onDone }: { session: PriceSession; merc
       ) : null}
     </View>
   );
-  return (
-    <KeptList
-      session={session}
-      merchantId={merchantId}
-      products={saving || !sent ? [] : keptAfter(rows, sent, excluded)}
-      header={outcome}
-    />
-  );
+  return <KeptList session={session} merchantId={merchantId} header={outcome} />;
 }
 
 const styles = StyleSheet.create({

@@ -10,6 +10,7 @@ import {
   savePriceUpdateRows,
 } from '@/services/catalog/business-api-service';
 import { getPriceBookGrid, type PriceBookRecord, savePriceBookGrid } from '@/services/catalog/price-books';
+import { keptListKey } from '@/stores/kept-prices';
 import type { PriceEditor } from './price-session';
 
 /** The prices that everybody pays, and what each unit is bought for. */
@@ -47,6 +48,7 @@ export const catalogPrices = (merchantId: string): PriceEditor => ({
   async followCatalog(units) {
     for (const some of chunk(units, SESSION_MAX_ROWS)) await followCatalogPrices(merchantId, some);
   },
+  keptListKey: (productId) => keptListKey({ kind: 'catalog', merchantId, catalogId: null }, productId),
   listProducts: (page) => getMerchantCatalog(merchantId, page),
 });
 
@@ -84,5 +86,6 @@ export const bookPrices = (
       at.bookId,
       changes.map(({ sell_price_cents = null, ...change }) => ({ ...change, sell_price_cents })),
     ),
+  keptListKey: (productId) => `${at.bookId}:${productId}`,
   listProducts: (page) => getMerchantCatalog(at.merchantId, page),
 });

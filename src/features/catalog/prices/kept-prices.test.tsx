@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { renderOnDevice } from '@/components/testing';
 import { resolvePosUnitPriceCents } from '@/lib/pricing/unit-price';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
@@ -21,23 +22,31 @@ vi.mock('expo-router', () => ({
 
 const server = withOpenTill();
 const { storeId, merchantId, pieceId, products } = TINY;
-const [cocoa, sugar] = products;
+const [cocoa, sugar, soap] = products;
 
-it('names at its end all that the till goes on selling at an old price', async () => {
-  await setOutletBasePrice({ storeId, productId: cocoa.id, priceCents: 4600 });
-  const fromTen = { uomId: pieceId, minQuantity: 10, maxQuantity: null, unitPriceCents: 1700 };
-  await saveProductPriceTiers(sugar.id, [{ ...fromTen, channel: 'both' }]);
-  await runSyncCycle('manual');
+async function raiseAllByTenPercent() {
   const session = new PriceSession(catalogPrices(merchantId));
   session.pick(products.map(({ id }) => id));
   await session.load('all');
   session.setOp({ kind: 'percent', direction: 'increase', percent: 10 });
   session.review();
   renderOnDevice(
-    <PriceSessionPages session={session} title="Update prices" merchantId={merchantId} onLeave={() => {}} />,
+    <ActionSheetProvider>
+      <PriceSessionPages session={session} title="Update prices" merchantId={merchantId} onLeave={() => {}} />
+    </ActionSheetProvider>,
   );
   fireEvent.click(await screen.findByRole('button', { name: 'Save 3 changes' }));
   await screen.findByText('Complete');
+}
+
+it('names at its end all that the till goes on selling at an old price', async () => {
+  await setOutletBasePrice({ storeId, productId: cocoa.id, priceCents: 4600 });
+  const fromTen = { uomId: pieceId, minQuantity: 10, maxQuantity: null, unitPriceCents: 1700 };
+  await saveProductPriceTiers(sugar.id, [{ ...fromTen, channel: 'both' }]);
+  await runSyncCycle('manual');
+  await raiseAllByTenPercent();
+  // To look at a price doesn't change it.
+  fireEvent.click(screen.getByRole('button', { name: 'Change Piece' }));
   await runSyncCycle('manual');
   const unsaid = (await loadRegisterCatalog(storeId)).filter((product) => {
     const { default_sell_option: sellOption, price_tiers: priceTiers } = product;
@@ -46,4 +55,20 @@ it('names at its end all that the till goes on selling at an old price', async (
     return !isNew && !document.body.textContent.includes(product.name);
   });
   expect(unsaid.map(({ name }) => name)).toEqual([]);
+});
+
+it('lowers no outlet’s price before somebody has read from which to which', async () => {
+  for (const [{ id }, priceCents] of [
+    [cocoa, 4600],
+    [sugar, 3000],
+    [soap, 3100],
+  ] as const)
+    await setOutletBasePrice({ storeId, productId: id, priceCents });
+  await runSyncCycle('manual');
+  await raiseAllByTenPercent();
+  fireEvent.click(screen.getByRole('button', { name: 'Lower 2 to the catalog price' }));
+  await screen.findByText(/30\.00 → .*31\.00 → /);
+  fireEvent.click(screen.getByRole('button', { name: 'Lower' }));
+  await waitFor(() => expect(screen.getAllByText(/stays at/)).toHaveLength(1));
+  screen.getByText(/stays at .*46\.00 \(.*49\.50 in the catalog\)/);
 });

@@ -11,7 +11,7 @@ import {
   runBatches,
 } from '@/lib/pricing/session/batches';
 import { buildSingleBookChanges, parseBookCellState } from '@/lib/pricing/session/book-grid';
-import type { KeptOfProduct } from '@/lib/pricing/session/kept';
+import { type KeptOfProduct, pricesAfter } from '@/lib/pricing/session/kept';
 import { SESSION_MAX_PRODUCTS, SESSION_MAX_ROWS } from '@/lib/pricing/session/money-cells';
 import {
   buildReviewRows,
@@ -42,6 +42,7 @@ import {
 } from '@/lib/pricing/session/saving';
 import { formatCount } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
+import { dropKeptPrices, notePrices } from '@/stores/kept-prices';
 
 /** "all" works one rule out for every unit, "single" takes a price for each. */
 export type PriceMode = 'all' | 'single';
@@ -62,6 +63,8 @@ export interface PriceEditor {
   };
   fetchPage(productIds: string[]): Promise<RowsPage & { rows: PriceRow[] }>;
   send(changes: PriceChange[]): Promise<PriceSaveResult[]>;
+  /** Where it is noted what stays at an old price. */
+  keptListKey(productId: string): string;
   /** Outlets give up what they charge instead of the catalog's price. */
   followCatalog?(units: readonly { storeId: string; productId: string; uomId: string }[]): Promise<void>;
   /** One page of the products that match. */
@@ -363,7 +366,10 @@ export class PriceSession {
         }),
       );
       this.#noteLost(changes, results);
-      this.#set({ sent: { changes: of.changes, results: [...done, ...results] }, ...this.#settled(changes, results) });
+      const sent = { changes: of.changes, results: [...done, ...results] };
+      this.#set({ sent, ...this.#settled(changes, results) });
+      const products = pricesAfter(this.#now.rows, sent, this.#now.excluded);
+      notePrices(products.map((product) => ({ ...product, key: this.editor.keptListKey(product.productId) })));
     } finally {
       this.#set({ busy: null });
     }
@@ -434,11 +440,21 @@ export class PriceSession {
     } catch (error) {
       return showError(this.editor.title, messageOr(error, 'Unable to switch to the catalog price right now.'));
     }
-    const done = new Set(units.map(({ productId, uomId }) => rowKey({ product_id: productId, uom_id: uomId })));
-    const rows = this.#now.rows.map((row) =>
-      done.has(row.key) ? { ...row, outlet_override_count: 0, outlet_prices: [] } : row,
-    );
+    const rows = this.#now.rows.map((row) => {
+      const done = units.filter(({ productId, uomId }) => productId === row.product_id && uomId === row.uom_id);
+      if (done.length === 0) return row;
+      const outlet_prices = row.outlet_prices?.filter(
+        ({ store_id }) => !done.some(({ storeId }) => storeId === store_id),
+      );
+      return { ...row, outlet_prices, outlet_override_count: outlet_prices?.length ?? 0 };
+    });
     this.#set({ rows });
+    dropKeptPrices(
+      products.map(({ productId, kept }) => ({
+        key: this.editor.keptListKey(productId),
+        kept: kept.filter(({ storeId }) => storeId),
+      })),
+    );
   }
 
   /** Reads the units that others may have changed, and goes back to editing with what isn't saved yet. */

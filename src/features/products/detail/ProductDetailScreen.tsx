@@ -2,6 +2,7 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
+import { useKeptPrices } from '@/components/catalog/use-kept-prices';
 import { useProductContext } from '@/components/catalog/use-product-context';
 import { useProductWorkspacePermissions } from '@/components/catalog/use-product-permissions';
 import { WhatStaysBanner } from '@/components/catalog/WhatStays';
@@ -15,7 +16,6 @@ import { PrintPriceLabelModal } from '@/components/receipts/PrintPriceLabelModal
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import { type ProductContext, routeText } from '@/lib/catalog/product-context';
 import { mapDetailPermissions, productWorkspaceSections } from '@/lib/catalog/product-permissions';
-import type { KeptPrice } from '@/lib/catalog/what-stays';
 import { canDeleteProducts, NO_DELETE_RIGHT } from '@/services/catalog/product-service/retire';
 import { overviewCacheKey } from '@/services/catalog/workspace/overview-cache';
 import { loadProductPage, PRODUCT_PAGE_TABLES } from '@/services/catalog/workspace/product-page';
@@ -75,7 +75,6 @@ export function ProductDetailScreen({
   const place = useProductPlace(context, listings, product?.currency_code);
   const workspaceMode = useWorkspaceModeStore((workspace) => workspace.mode);
   const [sheet, openSheet] = useState<SheetName | null>(null);
-  const [kept, showKept] = useState<readonly KeptPrice[]>([]);
 
   if (context.kind === 'store' && !granted.canViewInventory) {
     return (
@@ -108,11 +107,10 @@ export function ProductDetailScreen({
     isReadOnly,
     reload: page.retry,
     openSheet,
-    showKept,
   };
   return (
     <PlaceOf place={place}>
-      <ProductWorkspace workspace={workspace} tab={tab} sheet={sheet} kept={kept} />
+      <ProductWorkspace workspace={workspace} tab={tab} sheet={sheet} />
     </PlaceOf>
   );
 }
@@ -143,11 +141,11 @@ interface ProductWorkspaceProps {
   workspace: Workspace;
   tab: unknown;
   sheet: SheetName | null;
-  kept: readonly KeptPrice[];
 }
 
-function ProductWorkspace({ workspace, tab, sheet, kept }: ProductWorkspaceProps) {
-  const { context, product, sections, isReadOnly, openSheet, showKept, reload } = workspace;
+function ProductWorkspace({ workspace, tab, sheet }: ProductWorkspaceProps) {
+  const { context, product, sections, isReadOnly, openSheet, reload } = workspace;
+  const kept = useKeptPrices(context, product.id);
   const outlet = useAuthStore((auth) => auth.selectedStore);
   const actions = useHeaderActions(workspace);
   const tabs = visibleWorkspaceTabs({ sections, salesRepCatalogView: isReadOnly });
@@ -167,14 +165,8 @@ function ProductWorkspace({ workspace, tab, sheet, kept }: ProductWorkspaceProps
             context={context}
             productId={product.id}
             kept={kept}
-            onChangeUnit={(uomId) => {
-              showKept([]);
-              openUnitsEditor(workspace, uomId);
-            }}
-            onSettled={(left) => {
-              showKept(left);
-              reload();
-            }}
+            onChangeUnit={(uomId) => openUnitsEditor(workspace, uomId)}
+            onFollowed={reload}
           />
         ) : null
       }

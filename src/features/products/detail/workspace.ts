@@ -1,6 +1,5 @@
 import type { ProductContext } from '@/lib/catalog/product-context';
 import type { ProductWorkspacePermissions, ProductWorkspaceSections } from '@/lib/catalog/product-permissions';
-import type { KeptPrice } from '@/lib/catalog/what-stays';
 import type { ProductPage } from '@/services/catalog/workspace/product-page';
 
 export type SheetName = 'details' | 'price' | 'status' | 'delete' | 'label' | 'category';
@@ -15,8 +14,6 @@ export interface Workspace extends ProductPage {
   /** An outlet's product follows its tables by itself; a catalog's has to be fetched again. */
   reload(): void;
   openSheet(sheet: SheetName | null): void;
-  /** What a save has left at its old price or cost. */
-  showKept(kept: readonly KeptPrice[]): void;
 }
 
 export const logFailure = (what: string, error: unknown) => console.warn(`[ProductDetailScreen] ${what}`, error);

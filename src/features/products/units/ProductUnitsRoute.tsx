@@ -2,6 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { type RefObject, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
+import { useKeptPrices } from '@/components/catalog/use-kept-prices';
 import { useProductContext } from '@/components/catalog/use-product-context';
 import { WhatStaysBanner } from '@/components/catalog/WhatStays';
 import { Loaded } from '@/components/data';
@@ -54,6 +55,8 @@ const UNITS_SAVED = 'Unit settings saved successfully.';
 interface Opening {
   way: 'editor' | 'guided';
   unitId?: string;
+  /** Which of the unit's prices was asked for. */
+  price?: KeptPrice['kind'];
   times: number;
 }
 
@@ -68,20 +71,23 @@ interface ProductUnitsProps {
 
 function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUnitsProps) {
   const { can, loading } = usePermission();
+  const kept = useKeptPrices(context, productId);
+  const atOldPrice = (id?: string): Omit<Opening, 'times'> => {
+    const old = kept.find(({ uomId, storeId }) => uomId === id && !storeId);
+    return { way: 'editor', unitId: id, price: old?.kind };
+  };
   // Each opening reads the units anew.
-  const [opening, setOpening] = useState<Opening>({ way: 'editor', unitId, times: 1 });
+  const [opening, setOpening] = useState<Opening>({ ...atOldPrice(unitId), times: 1 });
   const { way } = opening;
   const units = useEditableUnits(productId, context, JSON.stringify(opening));
   const place = useProductPlace(context, units.data?.listings, units.data?.currencyCode);
-  const [kept, setKept] = useState<readonly KeptPrice[]>([]);
-  const open = (how: Pick<Opening, 'way' | 'unitId'>) => setOpening(({ times }) => ({ ...how, times: times + 1 }));
+  const open = (how: Omit<Opening, 'times'>) => setOpening(({ times }) => ({ ...how, times: times + 1 }));
 
   /** Whoever has more to do here stays. */
   function confirmSave({ status }: TierSaveResult, stays: readonly KeptPrice[]) {
     const isQueued = status === 'queued_offline';
     if (!isQueued && stays.length === 0) return showInfo('Saved', UNITS_SAVED, goBack);
-    setKept(stays);
-    open(opening);
+    open({ way, unitId: opening.unitId });
     showAlert('Saved', isQueued ? TIER_SAVE_QUEUED_OFFLINE_MSG : UNITS_SAVED);
   }
 
@@ -93,16 +99,8 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
             context={context}
             productId={productId}
             kept={kept}
-            onChangeUnit={(id) =>
-              unlessUnsaved(editor.current, () => {
-                setKept([]);
-                open({ way: 'editor', unitId: id });
-              })
-            }
-            onSettled={(left) => {
-              setKept(left);
-              units.retry();
-            }}
+            onChangeUnit={(id) => unlessUnsaved(editor.current, () => open(atOldPrice(id)))}
+            onFollowed={units.retry}
           />
         </View>
       ) : null}
@@ -121,9 +119,10 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
             handle: editor,
             initialDraft: draft,
             onSave: async (draft) => {
-              const sinceSave = await watchKeptPrices(context, productId, { canViewCosts: seesCosts });
+              const sinceSave = await watchKeptPrices(context, productId);
               const result = await save(draft);
-              if (result.status !== 'rejected') confirmSave(result, await sinceSave());
+              const stays = await sinceSave();
+              if (result.status !== 'rejected') confirmSave(result, stays);
               return result;
             },
             onNewPrices: () => askForAllOutlets(context?.kind === 'store' ? context.storeId : undefined),
@@ -157,7 +156,12 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
           return way === 'guided' ? (
             <UomConfiguratorWizard {...form} />
           ) : (
-            <MasterUnitsPricingEditor {...form} outletPrices={outletPrices} openUnitId={opening.unitId} />
+            <MasterUnitsPricingEditor
+              {...form}
+              outletPrices={outletPrices}
+              openUnitId={opening.unitId}
+              openPrice={opening.price}
+            />
           );
         }}
       </Loaded>

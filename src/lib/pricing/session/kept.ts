@@ -1,4 +1,4 @@
-import { type KeptPrice, type PricedUnit, weightOf, whatStays } from '@/lib/catalog/what-stays';
+import { type ChangedUnits, type KeptPrice, type PricedUnit, whatStays } from '@/lib/catalog/what-stays';
 import { groupBy } from '@/lib/values/group-by';
 import { latestResults, type PriceSaveResult } from './batches';
 import type { PriceReviewRow } from './review';
@@ -9,15 +9,15 @@ import type { PriceChange, PriceRow } from './saving';
 export interface KeptOfProduct {
   productId: string;
   name: string;
-  kept: KeptPrice[];
+  kept: readonly KeptPrice[];
 }
 
 /** After a save, by product. Units that somebody left out, or that failed, are known to be old. */
-export function keptAfter(
+export function pricesAfter(
   rows: readonly PriceRow[],
   { changes, results }: { changes: readonly PriceChange[]; results: readonly PriceSaveResult[] },
   excluded: ReadonlySet<string>,
-): KeptOfProduct[] {
+): { productId: string; units: PricedUnit[]; changed: ChangedUnits }[] {
   const answers = latestResults(results);
   const sent = new Map(changes.map((change) => [rowKey(change), change]));
   const isSaved = (key: string) => ['saved', 'unchanged'].includes(answers.get(key)?.status ?? '');
@@ -25,19 +25,16 @@ export function keptAfter(
   const known = rows.filter(({ product_id, key }) => {
     return touched.has(product_id) && !excluded.has(key) && (!sent.has(key) || isSaved(key));
   });
-  const products = [...groupBy(known, ({ product_id }) => product_id)].flatMap(([productId, units]) => {
+  return [...groupBy(known, ({ product_id }) => product_id)].map(([productId, units]) => {
     const changed = (field: 'sell_price_cents' | 'buy_cost_cents') =>
       new Set(units.filter(({ key }) => sent.get(key)?.[field] !== undefined).map(({ uom_id }) => uom_id));
-    const kept = whatStays(units.map(pricedUnit), {
-      prices: changed('sell_price_cents'),
-      costs: changed('buy_cost_cents'),
-    });
-    return kept.length > 0 ? [{ productId, name: units[0]?.name ?? '', kept }] : [];
+    return {
+      productId,
+      units: units.map(pricedUnit),
+      changed: { prices: changed('sell_price_cents'), costs: changed('buy_cost_cents') },
+    };
   });
-  return products.sort((a, b) => weightOfProduct(b) - weightOfProduct(a));
 }
-
-const weightOfProduct = ({ kept }: KeptOfProduct) => Math.max(...kept.map(weightOf));
 
 const NONE: ReadonlySet<string> = new Set();
 
@@ -64,5 +61,6 @@ const pricedUnit = (row: PriceRow): PricedUnit => ({
     storeId: price.store_id,
     storeName: price.store_name,
     cents: price.sell_price_cents,
+    catalogCents: row.current_cents,
   })),
 });

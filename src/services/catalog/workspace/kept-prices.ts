@@ -1,45 +1,41 @@
 import type { ProductContext } from '@/lib/catalog/product-context';
 import type { KeptPrice } from '@/lib/catalog/what-stays';
-import { keptSince } from '@/lib/catalog/workspace/kept-since';
+import { pricesSince } from '@/lib/catalog/workspace/prices-since';
+import { dropKeptPrices, keptIn, keptListKey, notePrices, useKeptPricesStore } from '@/stores/kept-prices';
 import { followCatalogPrices } from '../business-api-service/price-update';
 import { clearOutletUnitPrice } from '../outlet-price';
 import { createProductWorkspaceAdapter } from '.';
 
 /**
- * Asked before a save; what it gives tells afterwards which prices and costs the save has left as they were. The save
- * counts, whatever becomes of these readings.
+ * Asked before a save; what it gives notes afterwards which prices and costs the save has left as they were, and tells all
+ * that are. The save counts, whatever becomes of these readings.
  */
 export async function watchKeptPrices(
   context: ProductContext | null,
   productId: string,
-  may: { canViewCosts: boolean },
-): Promise<() => Promise<KeptPrice[]>> {
-  const read = () => (context ? createProductWorkspaceAdapter(context).load(productId).catch(notKnown) : null);
+): Promise<() => Promise<readonly KeptPrice[]>> {
+  if (!context) return async () => [];
+  const key = keptListKey(context, productId);
+  const read = () => createProductWorkspaceAdapter(context).load(productId).catch(notKnown);
   const before = await read();
+  const earlier = useKeptPricesStore.getState().lists.get(key)?.prices;
   return async () => {
     const now = before && (await read());
-    if (!now) return [];
-    const { kept, prices, costs } = keptSince(before, now, may);
-    const isGoingOn = lastSave.productId === productId && Date.now() - lastSave.at < ONE_TASK_MS;
-    const earlier = new Set(isGoingOn ? lastSave.units : []);
-    lastSave = { productId, at: Date.now(), units: new Set([...earlier, ...prices, ...costs]) };
-    return kept.filter(({ uomId }) => prices.has(uomId) || !earlier.has(uomId));
+    if (now) notePrices([{ key, earlier, ...pricesSince(before, now) }]);
+    return keptIn(useKeptPricesStore.getState().lists, key);
   };
 }
-
-const ONE_TASK_MS = 10 * 60_000;
-
-/** Whoever changes the bottle and then its crate isn't told that the bottle stays. */
-let lastSave: { productId: string; at: number; units: ReadonlySet<string> } = {
-  productId: '',
-  at: 0,
-  units: new Set(),
-};
 
 const notKnown = (error: unknown) => {
   console.warn('[KeptPrices] What keeps its price is not known', error);
   return null;
 };
+
+/** What has been changed elsewhere is no longer said. */
+export async function recheckKeptPrices(context: ProductContext, productId: string): Promise<void> {
+  const now = await createProductWorkspaceAdapter(context).load(productId);
+  notePrices([{ key: keptListKey(context, productId), ...pricesSince(now, now) }]);
+}
 
 /** The outlets follow the catalog again. */
 export async function giveUpOutletPrices(
@@ -47,7 +43,9 @@ export async function giveUpOutletPrices(
   productId: string,
   kept: readonly KeptPrice[],
 ): Promise<void> {
-  const own = kept.flatMap(({ storeId, uomId }) => (storeId ? [{ storeId, productId, uomId }] : []));
+  const given = kept.filter(({ storeId }) => storeId);
+  const own = given.flatMap(({ storeId, uomId }) => (storeId ? [{ storeId, productId, uomId }] : []));
   if (context.kind === 'catalog') await followCatalogPrices(context.merchantId, own);
   else for (const price of own) await clearOutletUnitPrice(price);
+  dropKeptPrices([{ key: keptListKey(context, productId), kept: given }]);
 }

@@ -28,7 +28,7 @@ function guidanceOf({ outlet }: Workspace, outletName?: string | null): string {
 }
 
 export function PriceSheet(workspace: Workspace) {
-  const { context, permissions, product, model, outlet, sections, reload, openSheet, showKept } = workspace;
+  const { context, product, model, outlet, sections, reload, openSheet } = workspace;
   const outletName = useAuthStore((auth) => auth.selectedStore?.name);
   const { currencyCode } = useOutletMoney();
   const { isOnline } = useNetworkStatus();
@@ -42,11 +42,11 @@ export function PriceSheet(workspace: Workspace) {
   const close = () => isSaving || openSheet(null);
   const save = () =>
     run(async () => {
-      const sinceSave = await watchKeptPrices(context, product.id, permissions);
+      const sinceSave = await watchKeptPrices(context, product.id);
       const isSaved = await handleUpdatePrice({ ...workspace, currency: currencyCode }, form, timeZone, opened);
       if (isSaved) openSheet(null);
       reload();
-      if (isSaved) showKept(await sinceSave());
+      await sinceSave();
     });
   const change = (name: keyof PriceForm) => (text: string) => setTyped({ form: typeInto(form, name, text), opened });
   const amount = (name: keyof PriceForm) => ({

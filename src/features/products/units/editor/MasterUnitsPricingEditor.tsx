@@ -1,6 +1,7 @@
 import { Banner, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { unpricedPacksOf, withFollowingCosts } from '@/lib/catalog/unit-editing/units-draft';
+import type { KeptPrice } from '@/lib/catalog/what-stays';
 import { moneyWithSign } from '@/lib/money';
 import { layout } from '../../parts';
 import { type UnitsFormProps, useUnitsForm } from '../use-units-form';
@@ -11,6 +12,7 @@ interface MasterUnitsPricingEditorProps extends UnitsFormProps {
   outletPrices?: ReadonlyMap<string, number>;
   /** The unit whose fields are open at first; by default the base unit. */
   openUnitId?: string;
+  openPrice?: KeptPrice['kind'];
   /** As a step of a new product, whose screen has the buttons. */
   compact?: boolean;
 }
@@ -18,6 +20,7 @@ interface MasterUnitsPricingEditorProps extends UnitsFormProps {
 export function MasterUnitsPricingEditor({
   outletPrices,
   openUnitId,
+  openPrice,
   compact = false,
   ...props
 }: MasterUnitsPricingEditorProps) {
@@ -44,6 +47,7 @@ export function MasterUnitsPricingEditor({
         draft={{ ...form, currency }}
         outletPrices={outletPrices}
         openUnitId={openUnitId}
+        openPrice={openPrice}
         isNewProduct={compact}
         disabled={footer.isSaving}
         onChange={(draft) => setForm(withFollowingCosts(draft, openedForm))}

@@ -7,6 +7,7 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { cardPeekParts, collapsedPeekFigures, pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { cardFigures, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import type { KeptPrice } from '@/lib/catalog/what-stays';
 import { dollarsToCents, formatMoney } from '@/lib/money';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -20,6 +21,7 @@ import { UnitSettings } from './UnitSettings';
 interface UnitCardProps extends CardPartProps {
   draft: UnitsDraft;
   startsOpen: boolean;
+  openPrice?: KeptPrice['kind'];
   outletPriceCents?: number;
   /** Changing the base unit, or removing a pack. */
   action: { title: string; onPress(): void };
@@ -27,7 +29,7 @@ interface UnitCardProps extends CardPartProps {
 
 const centsOf = (amount: number | null) => (amount === null ? null : dollarsToCents(amount));
 
-export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part }: UnitCardProps) {
+export function UnitCard({ draft, startsOpen, openPrice, outletPriceCents, action, ...part }: UnitCardProps) {
   const { card, disabled, onChange } = part;
   const colors = useThemeColor();
   const { sign } = useOutletMoney();
@@ -62,6 +64,7 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
       label={label}
       accessibilityLabel={`${label} of one ${card.name}`}
       placeholder={derived === null ? '' : formatMoney(derived)}
+      autoFocus={openPrice === (field === 'sellPrice' ? 'price' : 'cost')}
       value={card[field]}
       editable={!disabled}
       onChangeText={(text) => onChange({ [field]: text, ...(field === 'buyCost' && { costManual: true }) })}
@@ -119,7 +122,7 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
             tiers={card.tiers.filter((tier) => opened.tiers.includes(tier))}
             outletCents={outletPriceCents}
           />
-          <UnitSettings {...part} draft={draft} />
+          <UnitSettings {...part} draft={draft} opensBulkPrices={openPrice === 'quantity'} />
           <Button variant="secondary" size="sm" disabled={disabled} style={styles.action} {...action} />
         </View>
       ) : null}

@@ -19,6 +19,7 @@ import {
   type UnitsDraft,
   withUnit,
 } from '@/lib/catalog/unit-editing/units-draft';
+import type { KeptPrice } from '@/lib/catalog/what-stays';
 import { layout, Strong } from '../../parts';
 import { UnitPicker } from '../UnitPicker';
 import { useUnitPool } from '../use-unit-pool';
@@ -29,13 +30,16 @@ interface UnitCardsProps {
   draft: UnitsDraft;
   outletPrices?: ReadonlyMap<string, number>;
   openUnitId?: string;
+  /** In whose field the person begins. */
+  openPrice?: KeptPrice['kind'];
   /** For a product that was priced a moment ago and has no stock yet. */
   isNewProduct: boolean;
   disabled: boolean;
   onChange(draft: UnitsDraft): void;
 }
 
-export function UnitCards({ draft, outletPrices, openUnitId, isNewProduct, disabled, onChange }: UnitCardsProps) {
+export function UnitCards({ draft, outletPrices, openUnitId, isNewProduct, disabled, ...props }: UnitCardsProps) {
+  const { onChange } = props;
   const { base, packs } = draft;
   const openedPack = packs.find(({ unit }) => unit.id === openUnitId);
   const pool = useUnitPool();
@@ -49,6 +53,7 @@ export function UnitCards({ draft, outletPrices, openUnitId, isNewProduct, disab
     draft,
     disabled,
     outletPriceCents: outletPrices?.get(card.unit.id),
+    openPrice: card.unit.id === openUnitId ? props.openPrice : undefined,
   });
 
   function addPack(unit: GlobalUnitChoice) {

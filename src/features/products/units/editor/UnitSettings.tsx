@@ -15,7 +15,11 @@ import { type CardPartProps, OrderLimits } from './OrderLimits';
 import { ChannelOption, DisclosureRow, SwitchRow } from './rows';
 
 /** What most units never need, each folded into a line. */
-export function UnitSettings({ draft, ...part }: CardPartProps & { draft: UnitsDraft }) {
+export function UnitSettings({
+  draft,
+  opensBulkPrices,
+  ...part
+}: CardPartProps & { draft: UnitsDraft; opensBulkPrices?: boolean }) {
   const { card, disabled, onChange } = part;
   const isBase = card === draft.base;
   const limits = [card.minSell, card.maxSell, card.isFractional] as const;
@@ -28,8 +32,13 @@ export function UnitSettings({ draft, ...part }: CardPartProps & { draft: UnitsD
   });
   return (
     <View>
-      <DisclosureRow title="Bulk prices" value={volumeSummary(card.tiers.length)} muted={card.tiers.length === 0}>
-        <UnitTiers {...part} draft={draft} />
+      <DisclosureRow
+        title="Bulk prices"
+        value={volumeSummary(card.tiers.length)}
+        muted={card.tiers.length === 0}
+        startsOpen={opensBulkPrices}
+      >
+        <UnitTiers {...part} draft={draft} autoFocus={opensBulkPrices} />
       </DisclosureRow>
       <DisclosureRow title="Order limits" value={orderLimitSummary(...limits)} muted={isDefaultLimitSummary(...limits)}>
         <OrderLimits {...part} />

@@ -13,13 +13,14 @@ interface DisclosureRowProps {
   value: string;
   /** The value is the default one. */
   muted: boolean;
+  startsOpen?: boolean;
   children: ReactNode;
 }
 
 /** A group of settings, folded into one line that says what they are. */
-export function DisclosureRow({ title, value, muted, children }: DisclosureRowProps) {
+export function DisclosureRow({ title, value, muted, startsOpen = false, children }: DisclosureRowProps) {
   const colors = useThemeColor();
-  const [isOpen, setIsOpen] = useState(false);
+  const [isOpen, setIsOpen] = useState(startsOpen);
   return (
     <View style={[styles.disclosure, { borderColor: colors.surfaceBorder }]}>
       <Pressable

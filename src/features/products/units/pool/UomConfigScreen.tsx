@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
+import { useKeptPrices } from '@/components/catalog/use-kept-prices';
 import { WhatStaysBanner } from '@/components/catalog/WhatStays';
 import { Loaded } from '@/components/data';
 import { Button, Card, FilterChip, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout, StatusBadge } from '@/components/kit';
@@ -41,6 +42,8 @@ function UomConfig({ productId }: { productId?: string }) {
   const [isCreating, setIsCreating] = useState(false);
   const { pool, product, stack } = config;
   const { storeId } = useOutletMoney();
+  const context = { kind: 'store', storeId, merchantId: null } as const;
+  const kept = useKeptPrices(productId ? context : null, productId ?? '');
   useLeaveQuestion({ isAsked: config.isChanged, message: UNSAVED_UNITS });
   return (
     <FormScreenLayout
@@ -55,18 +58,15 @@ function UomConfig({ productId }: { productId?: string }) {
       }
     >
       <View style={layout.stack}>
-        {productId && config.kept.length > 0 ? (
+        {productId && kept.length > 0 ? (
           <WhatStaysBanner
-            context={{ kind: 'store', storeId, merchantId: null }}
+            context={context}
             productId={productId}
-            kept={config.kept}
+            kept={kept}
             onChangeUnit={(unit) =>
               router.push({ pathname: '/product/[id]/units', params: unitsRouteParams(productId, null, null, unit) })
             }
-            onSettled={(left) => {
-              config.setKept(left);
-              product.retry();
-            }}
+            onFollowed={product.retry}
           />
         ) : null}
         {productId ? (

@@ -8,7 +8,6 @@ import { validateUomStackBeforeSave } from '@/lib/catalog/unit-editing/stack-rul
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
 import type { StackEntry } from '@/lib/catalog/unit-stack';
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
-import type { KeptPrice } from '@/lib/catalog/what-stays';
 import { fieldAmount } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
@@ -84,7 +83,6 @@ export function useUomConfig(productId: string | undefined) {
   /** With the units as they stood when the editing began. */
   const [edited, setEdited] = useState<{ from: StackDraft[]; units: StackDraft[] } | null>(null);
   const [isSaving, alone] = useOneAtATime();
-  const [kept, setKept] = useState<readonly KeptPrice[]>([]);
   const loaded = product.data?.units ?? [];
   const stack = edited?.units ?? loaded;
   const isChanged = edited !== null && contentOf(edited.from) !== contentOf(edited.units);
@@ -113,13 +111,11 @@ export function useUomConfig(productId: string | undefined) {
       if (problem) return showError('Validation required', problem);
       const isRepriced = stack.some(({ uom_id, price, isSaved }) => isSaved && priceBefore(uom_id) !== price);
       if (isRepriced && !(await askForAllOutlets(storeId))) return;
-      const context = { kind: 'store', storeId, merchantId: null } as const;
-      // No cost is typed here.
-      const sinceSave = await watchKeptPrices(context, productId, { canViewCosts: false });
+      const sinceSave = await watchKeptPrices({ kind: 'store', storeId, merchantId: null }, productId);
       await saveProductUomStack(productId, entries, baseUomId);
       const saved = units.map((unit) => ({ ...unit, isSaved: true }));
       setEdited({ from: saved, units: saved });
-      setKept(await sinceSave());
+      await sinceSave();
       showAlert('Success', 'Unit settings saved successfully.');
     } catch (error) {
       console.warn('[UomConfig] Could not save', error);
@@ -133,8 +129,6 @@ export function useUomConfig(productId: string | undefined) {
     stack,
     isChanged,
     isSaving,
-    kept,
-    setKept,
     priceBefore,
     add,
     change: (uomId: string, news: Partial<StackDraft>) =>

@@ -33,6 +33,8 @@ interface BulkPriceTiersEditorProps extends Omit<BulkPricing, 'rule'> {
   cost: number | null;
   tiers: readonly VolumeTierDraft[];
   disabled: boolean;
+  /** In the first price. */
+  autoFocus?: boolean;
   onChangeTiers(tiers: VolumeTierDraft[]): void;
   onEditRanges(): void;
 }
@@ -107,6 +109,7 @@ function TierRow({
           name={name}
           tier={tier}
           editable={!disabled}
+          autoFocus={unit.autoFocus && row === 0}
           onChangeText={(text) => unit.onChangeTiers(commitTierPriceFromText(tiers, row, text, unit))}
         />
         <IconButton

@@ -16,7 +16,13 @@ const CHANNEL_NAMES: Record<TierChannel, string> = {
 };
 
 /** A unit may have come with a ladder for each channel. They stay apart: online prices must never reach the till. */
-export function UnitTiers({ card, draft, disabled, onChange }: CardPartProps & { draft: UnitsDraft }) {
+export function UnitTiers({
+  card,
+  draft,
+  disabled,
+  autoFocus,
+  onChange,
+}: CardPartProps & { draft: UnitsDraft; autoFocus?: boolean }) {
   const [channels] = useState<TierChannel[]>(() =>
     card.tiers.length > 0 ? [...new Set(card.tiers.map((tier) => tier.channel))] : ['both'],
   );
@@ -43,6 +49,7 @@ export function UnitTiers({ card, draft, disabled, onChange }: CardPartProps & {
           <BulkPriceTiersEditor
             {...ladder(channel)}
             {...{ maxOrder, cost, disabled }}
+            autoFocus={autoFocus && channel !== 'b2c'}
             currency={draft.currency}
             unitName={card.name}
             unitListPrice={sell ?? 0}

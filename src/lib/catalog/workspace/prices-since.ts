@@ -1,0 +1,56 @@
+import { mapDetailPermissions } from '../product-permissions';
+import type { ChangedUnits, PricedUnit } from '../what-stays';
+import {
+  listingUnitOf,
+  liveUnits,
+  type ProductWorkspaceData,
+  unitLabelOf,
+  type WorkspaceTier,
+  type WorkspaceUnit,
+} from './data';
+import { catalogPriceOf, listingOf } from './price-sources';
+
+const costOf = ({ product }: ProductWorkspaceData, unit: WorkspaceUnit) =>
+  unit.buy_cost_cents ?? (unit.uom_id === product.base_uom_id ? product.cost_cents : null);
+
+/** At an outlet, what its own till charges for the unit instead of the catalog's price. */
+const ownPriceOf = (data: ProductWorkspaceData, uomId: string) =>
+  listingUnitOf(listingOf(data), uomId)?.sell_price_cents ?? null;
+
+/** A product's prices after a save that led from one state of it to the other, and whose are new. */
+export function pricesSince(
+  before: ProductWorkspaceData,
+  now: ProductWorkspaceData,
+): { units: PricedUnit[]; changed: ChangedUnits } {
+  const changed = { prices: new Set<string>(), costs: new Set<string>() };
+  // At an outlet, whoever may change a product sees its costs.
+  const seesCosts = now.source === 'store' || mapDetailPermissions(now.permissions).canViewCosts;
+  const units = liveUnits(now.units).map((unit): PricedUnit => {
+    const { uom_id: uomId } = unit;
+    const old = liveUnits(before.units).find(({ uom_id }) => uom_id === uomId);
+    const own = ownPriceOf(now, uomId);
+    const isOwnNew = own !== ownPriceOf(before, uomId);
+    const catalogCents = catalogPriceOf(now, unit);
+    if (isOwnNew || (old && catalogCents !== catalogPriceOf(before, old))) changed.prices.add(uomId);
+    if (old && costOf(now, unit) !== costOf(before, old)) changed.costs.add(uomId);
+    return {
+      uomId,
+      name: unitLabelOf(unit),
+      factor: unit.conversion_factor || 1,
+      priceCents: unit.allow_selling === false ? null : (own ?? catalogCents),
+      costCents: seesCosts ? costOf(now, unit) : null,
+      volumePrices: now.tiers?.filter((tier) => tier.uomId === uomId && before.tiers?.some((old) => isSame(old, tier))),
+      outletPrices: isOwnNew || catalogCents === null ? [] : outletPricesOf(now, uomId, catalogCents),
+    };
+  });
+  return { units, changed };
+}
+
+const isSame = (a: WorkspaceTier, b: WorkspaceTier) =>
+  a.uomId === b.uomId && a.minQuantity === b.minQuantity && a.unitPriceCents === b.unitPriceCents;
+
+const outletPricesOf = ({ listings }: ProductWorkspaceData, uomId: string, catalogCents: number) =>
+  listings.flatMap((listing) => {
+    const cents = listing.listed ? listingUnitOf(listing, uomId)?.sell_price_cents : null;
+    return cents == null ? [] : [{ storeId: listing.store_id, storeName: listing.store_name, cents, catalogCents }];
+  });

@@ -1,0 +1,69 @@
+import { create } from 'zustand';
+import type { ProductContext } from '@/lib/catalog/product-context';
+import { type ChangedUnits, isAmong, type KeptPrice, type PricedUnit, whatStays } from '@/lib/catalog/what-stays';
+import { useAuthStore } from './auth-store';
+
+interface KeptList {
+  prices: readonly KeptPrice[];
+  /** By the person, until the next new price. */
+  isClosed: boolean;
+}
+
+type KeptLists = ReadonlyMap<string, KeptList>;
+
+/** What new prices and costs have left at old ones, by product, for as long as it is true. */
+export const useKeptPricesStore = create<{ lists: KeptLists }>()(() => ({ lists: new Map() }));
+
+/** An outlet charges other prices than the catalog. */
+export const keptListKey = (context: ProductContext, productId: string): string =>
+  `${context.kind === 'store' ? context.storeId : 'catalog'}:${productId}`;
+
+const NONE: readonly KeptPrice[] = [];
+
+export function keptIn(lists: KeptLists, key: string | null): readonly KeptPrice[] {
+  const list = lists.get(key ?? '');
+  return list && !list.isClosed ? list.prices : NONE;
+}
+
+const change = (news: readonly (readonly [string, KeptList])[]) =>
+  useKeptPricesStore.setState(({ lists }) => ({ lists: new Map([...lists, ...news]) }));
+
+interface ProductPrices {
+  key: string;
+  units: readonly PricedUnit[];
+  changed: ChangedUnits;
+  /** What stayed before the save, where a reading may have come in between. */
+  earlier?: readonly KeptPrice[];
+}
+
+/** Of each product the prices as they are, and whose are new. */
+export function notePrices(products: readonly ProductPrices[]): void {
+  const { lists } = useKeptPricesStore.getState();
+  change(
+    products.map(({ key, units, changed, earlier }) => {
+      const { prices = NONE, isClosed = false } = lists.get(key) ?? {};
+      const isNews = changed.prices.size + changed.costs.size > 0;
+      return [key, { prices: whatStays(units, changed, earlier ?? prices), isClosed: isClosed && !isNews }];
+    }),
+  );
+}
+
+export function closeKeptList(key: string): void {
+  const list = useKeptPricesStore.getState().lists.get(key);
+  if (list) change([[key, { ...list, isClosed: true }]]);
+}
+
+/** These outlets follow the catalog again. */
+export function dropKeptPrices(products: readonly { key: string; kept: readonly KeptPrice[] }[]): void {
+  const { lists } = useKeptPricesStore.getState();
+  change(
+    products.flatMap(({ key, kept }) => {
+      const list = lists.get(key);
+      return list ? [[key, { ...list, prices: list.prices.filter((price) => !isAmong(kept, price)) }] as const] : [];
+    }),
+  );
+}
+
+useAuthStore.subscribe((auth, before) => {
+  if (auth.user?.id !== before.user?.id) useKeptPricesStore.setState({ lists: new Map() });
+});
