@@ -60,6 +60,7 @@ function openCatalogPrice({ product, context }: Workspace): void {
 }
 
 function CatalogPriceSection(workspace: Workspace) {
+  const { currencyCode: currency } = useOutletMoney();
   const [isBusy, run] = useOneAtATime();
   const hasOwnPrice = workspace.outlet?.hasOwnPrice;
   return (
@@ -73,7 +74,7 @@ function CatalogPriceSection(workspace: Workspace) {
             title="Use catalog price"
             variant="secondary"
             loading={isBusy}
-            onPress={() => run(() => handleUseCatalogPrice(workspace))}
+            onPress={() => run(() => handleUseCatalogPrice({ ...workspace, currency }))}
           />
         ) : null}
         <Button title="Edit catalog price" variant="secondary" onPress={() => openCatalogPrice(workspace)} />

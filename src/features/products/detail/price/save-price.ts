@@ -9,6 +9,7 @@ import {
   setsDiscount,
 } from '@/lib/catalog/workspace/price-form';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
+import { formatCurrency } from '@/lib/money';
 import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import {
@@ -142,10 +143,11 @@ async function saveOutletPrice(storeId: string, productId: string, priceCents: n
   );
 }
 
-export async function handleUseCatalogPrice({ product, outlet, permissions }: Pricing): Promise<void> {
+export async function handleUseCatalogPrice({ product, outlet, permissions, currency }: Pricing): Promise<void> {
   if (!outlet) return;
   if (!permissions.canUpdateProduct) return showAlert(...READ_ONLY);
-  const question = `${outletName() || 'This outlet'} will follow the catalog price again. Other outlets are not affected.`;
+  const [own, shared] = [product.price_cents, outlet.sharedPriceCents].map((cents) => formatCurrency(cents, currency));
+  const question = `${own} here, ${shared} in the catalog. ${outletName() || 'This outlet'} will follow the catalog price again. Other outlets are not affected.`;
   if (!(await confirm('Use catalog price?', question, { confirmText: 'Use catalog price' }))) return;
   await clearOutletBasePrice({ storeId: outlet.storeId, productId: product.id }).catch((error) => {
     logFailure('clear outlet price failed', error);
