@@ -25,6 +25,12 @@ export function keptIn(lists: KeptLists, key: string | null): readonly KeptPrice
   return list && !list.isClosed ? list.prices : NONE;
 }
 
+/** Before a save. An outlet goes on where the catalog's page has stopped. */
+export function knownAsOld(key: string, productId: string): readonly KeptPrice[] {
+  const { lists } = useKeptPricesStore.getState();
+  return [key, `catalog:${productId}`].flatMap((each) => lists.get(each)?.prices ?? []);
+}
+
 const change = (news: readonly (readonly [string, KeptList])[]) =>
   useKeptPricesStore.setState(({ lists }) => ({ lists: new Map([...lists, ...news]) }));
 

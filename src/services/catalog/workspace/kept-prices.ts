@@ -1,7 +1,7 @@
 import type { ProductContext } from '@/lib/catalog/product-context';
 import type { KeptPrice } from '@/lib/catalog/what-stays';
 import { pricesSince } from '@/lib/catalog/workspace/prices-since';
-import { dropKeptPrices, keptIn, keptListKey, notePrices, useKeptPricesStore } from '@/stores/kept-prices';
+import { dropKeptPrices, keptIn, keptListKey, knownAsOld, notePrices, useKeptPricesStore } from '@/stores/kept-prices';
 import { followCatalogPrices } from '../business-api-service/price-update';
 import { clearOutletUnitPrice } from '../outlet-price';
 import { createProductWorkspaceAdapter } from '.';
@@ -18,7 +18,7 @@ export async function watchKeptPrices(
   const key = keptListKey(context, productId);
   const read = () => createProductWorkspaceAdapter(context).load(productId).catch(notKnown);
   const before = await read();
-  const earlier = useKeptPricesStore.getState().lists.get(key)?.prices;
+  const earlier = knownAsOld(key, productId);
   return async () => {
     const now = before && (await read());
     if (now) notePrices([{ key, earlier, ...pricesSince(before, now) }]);

@@ -1,0 +1,39 @@
+import { beforeEach, expect, it } from 'vitest';
+import { changesSince } from '@/lib/values/changes';
+import { withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { TINY } from '../../../../server/testing';
+import { saveProductUomStack } from '../units/unit-stacks';
+import { createProductWorkspaceAdapter } from '.';
+import { watchKeptPrices } from './kept-prices';
+
+const { storeId, merchantId, pieceId, boxId, products } = TINY;
+const [{ id }] = products;
+const outlet = { kind: 'store', storeId, merchantId } as const;
+const catalog = { kind: 'catalog', merchantId, catalogId: null } as const;
+
+withOpenTill();
+
+const saveUnits = (pieceCents: number, boxCents: number) => {
+  const sold = { allow_selling: true, pos_enabled: true };
+  const piece = { ...sold, uom_id: pieceId, conversion_factor: 1, sell_price_cents: pieceCents };
+  const box = { ...sold, uom_id: boxId, conversion_factor: 12, sell_price_cents: boxCents };
+  return saveProductUomStack(id, [piece, box], pieceId);
+};
+
+beforeEach(async () => {
+  await saveUnits(4500, 52_000);
+  await runSyncCycle('manual');
+});
+
+it('goes on at an outlet with what a new price in the catalog has left', async () => {
+  const afterPiece = await watchKeptPrices(catalog, id);
+  const news = changesSince({ priceCents: 4500 }, { priceCents: 5000 });
+  await createProductWorkspaceAdapter(catalog).saveProductFields(id, news);
+  expect(await afterPiece()).toMatchObject([{ label: 'Box' }]);
+  await runSyncCycle('manual');
+
+  const afterBox = await watchKeptPrices(outlet, id);
+  await saveUnits(5000, 58_000);
+  expect(await afterBox()).toEqual([]);
+});
