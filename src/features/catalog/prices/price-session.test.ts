@@ -1,11 +1,12 @@
 import { beforeEach, expect, it } from 'vitest';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
+import { keptIn, useKeptPricesStore } from '@/stores/kept-prices';
 import { TINY } from '../../../../server/testing';
 import { bookPrices, catalogPrices } from './editors';
 import { costsOf, PriceSession, reviewOf } from './price-session';
 
-const { merchantId, catalogId, storeId, pieceId } = TINY;
+const { merchantId, catalogId, storeId, pieceId, boxId } = TINY;
 const server = withSignedInCashier();
 const TEN_PERCENT = { kind: 'percent', direction: 'increase', percent: 10 } as const;
 const productIds = Array.from({ length: 300 }, (_, n) => `p${n}`);
@@ -159,4 +160,31 @@ it('takes the money of the catalog that it changes, and of one at a time', async
   expect(now().rows).toMatchObject([{ currency_code: 'XOF' }]);
   session.pick(['p1']);
   expect(await session.load('all')).toBe(false);
+});
+
+it('names no piece that was raised before its box, though other boxes had to be sent again', async () => {
+  server().store.change({}, (write) => {
+    for (const id of ['p0', 'p1'])
+      write.put('product_uom_stacks', {
+        id: `${id}-box`,
+        product_id: id,
+        uom_id: boxId,
+        conversion_factor: 12,
+        allow_selling: true,
+        sell_price_cents: 11_000,
+      });
+  });
+  const raise = async (uomId: string, text: string) => {
+    const session = new PriceSession(catalogPrices(merchantId));
+    await picked(session, 'single', ['p0', 'p1']);
+    for (const id of ['p0', 'p1']) session.typePrice(`${id}:${uomId}`, text);
+    session.review();
+    return session;
+  };
+  await (await raise(pieceId, '11')).save();
+  const boxes = await raise(boxId, '125');
+  server().store.change({}, (write) => write.put('product_uom_stacks', { id: 'p1-box', sell_price_cents: 11_500 }));
+  await boxes.save();
+  await boxes.retry();
+  expect(keptIn(useKeptPricesStore.getState().lists, boxes.editor.keptListKey('p0'))).toEqual([]);
 });

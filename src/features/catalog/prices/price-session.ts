@@ -368,7 +368,11 @@ export class PriceSession {
       this.#noteLost(changes, results);
       const sent = { changes: of.changes, results: [...done, ...results] };
       this.#set({ sent, ...this.#settled(changes, results) });
-      const products = pricesAfter(this.#now.rows, sent, this.#now.excluded);
+      // What an earlier call has saved is noted already.
+      const isNews = new Set(changes.map(({ product_id }) => product_id));
+      const products = pricesAfter(this.#now.rows, sent, this.#now.excluded).filter(({ productId }) =>
+        isNews.has(productId),
+      );
       notePrices(products.map((product) => ({ ...product, key: this.editor.keptListKey(product.productId) })));
     } finally {
       this.#set({ busy: null });
