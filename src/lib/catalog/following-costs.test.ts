@@ -27,3 +27,11 @@ it.each<[string, Costs, Costs, Costs]>([
   const now = units({ ...before, ...typed });
   expect(Object.fromEntries(followingCosts(units(before), now, new Set(Object.keys(typed))))).toEqual(follows);
 });
+
+it.each([
+  ['that its pieces cost', 4800, { crate: 9600 }],
+  ['of its own', 4700, {}],
+])('a crate whose size is corrected, and which was at a cost %s', (_, cents, follows) => {
+  const sized = (factor: number) => [...units({ bottle: 400 }), { id: 'crate', factor, cents }];
+  expect(Object.fromEntries(followingCosts(sized(12), sized(24), new Set()))).toEqual(follows);
+});

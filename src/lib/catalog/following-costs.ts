@@ -18,7 +18,8 @@ const isCosted = (unit: UnitCost): unit is UnitCost & { factor: number; cents: n
 
 /**
  * New costs of the units that nobody typed one for: where a unit's cost agreed with the old one of a unit whose cost was
- * typed, or where it had none, it follows. `typed` names the units that a person decided about, also by leaving them.
+ * typed, or where it had none, it follows. So does the cost of a pack whose size is corrected, where it was that of the
+ * pieces in it. `typed` names the units that a person decided about, also by leaving them.
  */
 export function followingCosts(
   before: readonly UnitCost[],
@@ -40,7 +41,9 @@ export function followingCosts(
     if (typed.has(id) || !(size > 0)) return [];
     const own = { id, factor, cents };
     const change = changes.find(({ old }) => cents === null || (old && isCosted(own) && isWorthTheSame(own, old)));
-    return change ? [[id, worthIn(change.unit.cents, change.unit.factor, size)] as const] : [];
+    if (change) return [[id, worthIn(change.unit.cents, change.unit.factor, size)] as const];
+    const wasThatOfPieces = base && cents === worthIn(base.cents, 1, factor ?? 0);
+    return wasThatOfPieces && factor !== size ? [[id, worthIn(base.cents, 1, size)] as const] : [];
   });
   return new Map(follows);
 }
