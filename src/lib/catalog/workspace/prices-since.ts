@@ -8,7 +8,7 @@ import {
   type WorkspaceTier,
   type WorkspaceUnit,
 } from './data';
-import { catalogPriceOf, listingOf } from './price-sources';
+import { buildPriceSources, catalogPriceOf, listingOf } from './price-sources';
 
 const costOf = ({ product }: ProductWorkspaceData, unit: WorkspaceUnit) =>
   unit.buy_cost_cents ?? (unit.uom_id === product.base_uom_id ? product.cost_cents : null);
@@ -16,6 +16,15 @@ const costOf = ({ product }: ProductWorkspaceData, unit: WorkspaceUnit) =>
 /** At an outlet, what its own till charges for the unit instead of the catalog's price. */
 const ownPriceOf = (data: ProductWorkspaceData, uomId: string) =>
   listingUnitOf(listingOf(data), uomId)?.sell_price_cents ?? null;
+
+/** What the unit goes for under a discount that is new. */
+function newDiscountOf(before: ProductWorkspaceData, now: ProductWorkspaceData, uomId: string): number | undefined {
+  const [old, cents] = [before, now].map(
+    (data) =>
+      buildPriceSources(data).find((price) => price.source === 'timed_discount' && price.uomId === uomId)?.priceCents,
+  );
+  return cents === old ? undefined : cents;
+}
 
 /** A product's prices after a save that led from one state of it to the other, and whose are new. */
 export function pricesSince(
@@ -31,16 +40,21 @@ export function pricesSince(
     const own = ownPriceOf(now, uomId);
     const isOwnNew = own !== ownPriceOf(before, uomId);
     const catalogCents = catalogPriceOf(now, unit);
-    if (isOwnNew || (old && catalogCents !== catalogPriceOf(before, old))) changed.prices.add(uomId);
+    const isListNew = isOwnNew || (old && catalogCents !== catalogPriceOf(before, old));
+    const discount = isListNew ? undefined : newDiscountOf(before, now, uomId);
+    if (isListNew || discount) changed.prices.add(uomId);
     if (old && costOf(now, unit) !== costOf(before, old)) changed.costs.add(uomId);
     return {
       uomId,
       name: unitLabelOf(unit),
       factor: unit.conversion_factor || 1,
-      priceCents: unit.allow_selling === false ? null : (own ?? catalogCents),
+      priceCents: unit.allow_selling === false ? null : (discount ?? own ?? catalogCents),
       costCents: seesCosts ? costOf(now, unit) : null,
-      volumePrices: now.tiers?.filter((tier) => tier.uomId === uomId && before.tiers?.some((old) => isSame(old, tier))),
-      outletPrices: isOwnNew || catalogCents === null ? [] : outletPricesOf(now, uomId, catalogCents),
+      volumePrices: now.tiers
+        ?.filter((tier) => tier.uomId === uomId && before.tiers?.some((old) => isSame(old, tier)))
+        // Beside a discount only lower ones count.
+        .filter(({ unitPriceCents }) => unitPriceCents < (discount ?? Number.POSITIVE_INFINITY)),
+      outletPrices: isOwnNew || discount || catalogCents === null ? [] : outletPricesOf(now, uomId, catalogCents),
     };
   });
   return { units, changed };

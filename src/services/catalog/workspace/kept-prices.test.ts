@@ -3,6 +3,9 @@ import { changesSince } from '@/lib/values/changes';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../server/testing';
+import { setOutletBasePrice } from '../outlet-price';
+import { updateProduct } from '../product-service/update';
+import { saveProductPriceTiers } from '../units/price-tiers';
 import { saveProductUomStack } from '../units/unit-stacks';
 import { createProductWorkspaceAdapter } from '.';
 import { watchKeptPrices } from './kept-prices';
@@ -36,4 +39,13 @@ it('goes on at an outlet with what a new price in the catalog has left', async (
   const afterBox = await watchKeptPrices(outlet, id);
   await saveUnits(5000, 58_000);
   expect(await afterBox()).toEqual([]);
+});
+
+it('names what a new discount of the piece leaves as it is', async () => {
+  const fromTen = { uomId: pieceId, minQuantity: 10, maxQuantity: 19, unitPriceCents: 4300, channel: 'both' } as const;
+  await saveProductPriceTiers(id, [fromTen, { ...fromTen, minQuantity: 20, maxQuantity: null, unitPriceCents: 3900 }]);
+  await setOutletBasePrice({ storeId, productId: id, priceCents: 4600 });
+  const sinceSave = await watchKeptPrices(outlet, id);
+  await updateProduct(id, changesSince({}, { discount: { discountPriceCents: 4000 } }));
+  expect((await sinceSave()).map(({ label }) => label)).toEqual(['Box', 'Piece from 20']);
 });
