@@ -10,6 +10,7 @@ import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { showAlert } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, useMasterDetailSplit, useOpenRow } from '@/components/split';
@@ -20,6 +21,7 @@ import { hasChanges } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import type { CatalogProduct } from '@/services/catalog/business-api-service';
 import { saveListings } from '@/services/catalog/save-at-outlets';
+import { watchOutlets } from '@/services/catalog/workspace/kept-prices';
 import { MoreProducts } from '../MoreProducts';
 import { useCatalogProducts } from '../use-catalog-products';
 import { changesOf, type ListingDraft, listingKey, withSavedListings } from './drafts';
@@ -74,10 +76,13 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
     if (savingId) return;
     setSavingId(product.id);
     try {
+      const sinceSave = await watchOutlets(merchantId, product.id);
       const saved = await saveListings(merchantId, product.id, changesOf(product, edits));
       list.patch(product.id, (shown) => withSavedListings(shown, saved));
       edits.drop(...keysOf(product));
-      showSuccessToast('Store listings updated');
+      const stays = await sinceSave();
+      if (stays.length > 0) showAlert('Store listings updated', stays.join('\n'));
+      else showSuccessToast('Store listings updated');
     } catch (error) {
       showErrorToast(messageOr(error, 'Failed to save listings'));
     }

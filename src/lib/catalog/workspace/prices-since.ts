@@ -14,8 +14,8 @@ const costOf = ({ product }: ProductWorkspaceData, unit: WorkspaceUnit) =>
   unit.buy_cost_cents ?? (unit.uom_id === product.base_uom_id ? product.cost_cents : null);
 
 /** At an outlet, what its own till charges for the unit instead of the catalog's price. */
-const ownPriceOf = (data: ProductWorkspaceData, uomId: string) =>
-  listingUnitOf(listingOf(data), uomId)?.sell_price_cents ?? null;
+const ownPriceOf = (data: ProductWorkspaceData, uomId: string, storeId?: string) =>
+  listingUnitOf(listingOf(data, storeId), uomId)?.sell_price_cents ?? null;
 
 /** What the unit goes for under a discount that is new. */
 function newDiscountOf(before: ProductWorkspaceData, now: ProductWorkspaceData, uomId: string): number | undefined {
@@ -26,10 +26,11 @@ function newDiscountOf(before: ProductWorkspaceData, now: ProductWorkspaceData, 
   return cents === old ? undefined : cents;
 }
 
-/** A product's prices after a save that led from one state of it to the other, and whose are new. */
+/** A product's prices after a save that led from one state of it to the other, and whose are new. By default, at the open outlet. */
 export function pricesSince(
   before: ProductWorkspaceData,
   now: ProductWorkspaceData,
+  storeId?: string,
 ): { units: PricedUnit[]; changed: ChangedUnits } {
   const changed = { prices: new Set<string>(), costs: new Set<string>() };
   // At an outlet, whoever may change a product sees its costs.
@@ -37,8 +38,8 @@ export function pricesSince(
   const units = liveUnits(now.units).map((unit): PricedUnit => {
     const { uom_id: uomId } = unit;
     const old = liveUnits(before.units).find(({ uom_id }) => uom_id === uomId);
-    const own = ownPriceOf(now, uomId);
-    const isOwnNew = own !== ownPriceOf(before, uomId);
+    const own = ownPriceOf(now, uomId, storeId);
+    const isOwnNew = own !== ownPriceOf(before, uomId, storeId);
     const catalogCents = catalogPriceOf(now, unit);
     const isListNew = isOwnNew || (old && catalogCents !== catalogPriceOf(before, old));
     const discount = isListNew ? undefined : newDiscountOf(before, now, uomId);

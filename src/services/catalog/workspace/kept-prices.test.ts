@@ -5,10 +5,11 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../server/testing';
 import { setOutletBasePrice } from '../outlet-price';
 import { updateProduct } from '../product-service/update';
+import { saveListings } from '../save-at-outlets';
 import { saveProductPriceTiers } from '../units/price-tiers';
 import { saveProductUomStack } from '../units/unit-stacks';
 import { createProductWorkspaceAdapter } from '.';
-import { watchKeptPrices } from './kept-prices';
+import { watchKeptPrices, watchOutlets } from './kept-prices';
 
 const { storeId, merchantId, pieceId, boxId, products } = TINY;
 const [{ id }] = products;
@@ -48,4 +49,10 @@ it('names what a new discount of the piece leaves as it is', async () => {
   const sinceSave = await watchKeptPrices(outlet, id);
   await updateProduct(id, changesSince({}, { discount: { discountPriceCents: 4000 } }));
   expect((await sinceSave()).map(({ label }) => label)).toEqual(['Box', 'Piece from 20']);
+});
+
+it('names for each outlet that gets a price of its own what else it sells as before', async () => {
+  const sinceSave = await watchOutlets(merchantId, id);
+  await saveListings(merchantId, id, [{ store_id: storeId, price_cents: 5000 }]);
+  expect(await sinceSave()).toEqual([expect.stringMatching(/: Box stays at .*520\.00\.$/)]);
 });

@@ -1,6 +1,7 @@
 import type { ProductContext } from '@/lib/catalog/product-context';
-import type { KeptPrice } from '@/lib/catalog/what-stays';
+import { type KeptPrice, keptText, whatStays } from '@/lib/catalog/what-stays';
 import { pricesSince } from '@/lib/catalog/workspace/prices-since';
+import { formatCurrency } from '@/lib/money';
 import { dropKeptPrices, keptIn, keptListKey, knownAsOld, notePrices, useKeptPricesStore } from '@/stores/kept-prices';
 import { followCatalogPrices } from '../business-api-service/price-update';
 import { clearOutletUnitPrice } from '../outlet-price';
@@ -23,6 +24,21 @@ export async function watchKeptPrices(
     const now = before && (await read());
     if (now) notePrices([{ key, earlier, ...pricesSince(before, now) }]);
     return keptIn(useKeptPricesStore.getState().lists, key);
+  };
+}
+
+/** Asked before single outlets get prices of their own; what it gives says what else each of them sells as before. */
+export async function watchOutlets(merchantId: string, productId: string): Promise<() => Promise<string[]>> {
+  const catalog = createProductWorkspaceAdapter({ kind: 'catalog', merchantId, catalogId: null });
+  const before = await catalog.load(productId).catch(notKnown);
+  return async () => {
+    const now = before && (await catalog.load(productId).catch(notKnown));
+    if (!now) return [];
+    return now.listings.flatMap(({ store_id, store_name, currency_code }) => {
+      const { units, changed } = pricesSince(before, now, store_id);
+      const text = keptText(whatStays(units, changed), (cents) => formatCurrency(cents, currency_code));
+      return text ? `${store_name}: ${text}` : [];
+    });
   };
 }
 
