@@ -11,7 +11,12 @@ import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { AWAITING_CHEQUE_LINE_LABEL, type CustomerDebtLine, TO_COME_LINE_LABEL } from '@/lib/receivables/debt-lines';
+import {
+  AWAITING_CHEQUE_LINE_LABEL,
+  type CustomerDebtLine,
+  TO_COME_LINE_LABEL,
+  toComeNote,
+} from '@/lib/receivables/debt-lines';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
 import { type PaymentAccount, readPaymentAccount } from '@/services/receivables/debtors';
@@ -67,6 +72,7 @@ function AccountHead({ account, onRecordPayment }: { account: PaymentAccount; on
         label={account.balanceCents < 0 ? 'Store credit' : 'Due'}
         figure={money(Math.abs(account.balanceCents))}
       />
+      <Note>{toComeNote(account.debts.toComeCents, account.balanceCents, money)}</Note>
       <View style={styles.buttons}>
         {can('payments', 'process') ? (
           <Button title="Record payment" onPress={onRecordPayment} style={styles.grown} />

@@ -1,5 +1,6 @@
 export { ChequeFields, newChequeEntry } from './ChequeFields';
 export { DirectReceivePrompt } from './DirectReceivePrompt';
+export { GoodsToCome } from './GoodsToCome';
 export { PaymentSheetLayout } from './PaymentSheetLayout';
 export { StepActions } from './StepActions';
 export { useChequeBanks } from './use-cheque-banks';

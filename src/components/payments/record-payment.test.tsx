@@ -35,6 +35,16 @@ it('asks again before it takes money that a colleague has taken meanwhile', asyn
   expect(screen.getByText('Added to customer credit')).toBeTruthy();
 });
 
+it('says before and after the payment what of a due is for goods still to come', async () => {
+  await sell(cocoaFor(8600, 'cod', 8600, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }));
+  await sell(cocoaFor(1800, 'on_account'));
+  renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
+  await screen.findByText('₵86.00 of it for goods still to come');
+  fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value: '18' } });
+  await press('Continue');
+  await screen.findByText('All of it for goods still to come');
+});
+
 it('has the server record the money for an online order, and prompts no wallet for it', async () => {
   const saleId = await sell(cocoaFor(9000, 'cod'));
   await runSyncCycle('manual');

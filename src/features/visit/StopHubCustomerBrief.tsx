@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { Loaded, useLocalData } from '@/components/data';
 import { Card } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
+import { GoodsToCome } from '@/components/payments';
 import type { CreditTransactionRow } from '@/db/schema/rows';
 import { creditHeadroomCents } from '@/lib/customers/credit-limit';
 import {
@@ -40,7 +41,11 @@ export function StopHubCustomerBrief({ storeId, customerId, currencyCode }: Stop
   const money = (cents: number) => formatCurrency(cents, currencyCode);
   const show = (data: CustomerBrief) => {
     if (tab === 'Payments') return <Ledger rows={data.payments} money={money} empty="No payments yet." />;
-    return tab === 'Account' ? <Account brief={data} money={money} /> : <Orders orders={data.orders} money={money} />;
+    return tab === 'Account' ? (
+      <Account customerId={customerId} brief={data} money={money} />
+    ) : (
+      <Orders orders={data.orders} money={money} />
+    );
   };
   return (
     <Card padded={false}>
@@ -124,7 +129,7 @@ function Ledger({ rows, money, empty }: LedgerProps) {
   });
 }
 
-function Account({ brief, money }: { brief: CustomerBrief; money: Money }) {
+function Account({ customerId, brief, money }: { customerId: string; brief: CustomerBrief; money: Money }) {
   const colors = useThemeColor();
   const { creditBalanceCents, creditLimitCents, paymentTermsDays, charges } = brief;
   const { label, cents } = owingHeadline(creditBalanceCents);
@@ -145,6 +150,7 @@ function Account({ brief, money }: { brief: CustomerBrief; money: Money }) {
         >
           {money(cents)}
         </AppText>
+        <GoodsToCome customerId={customerId} dueCents={creditBalanceCents} />
         {terms.length > 0 ? <Hint>{terms.join(' · ')}</Hint> : null}
       </View>
       <Ledger rows={charges} money={money} empty={label === 'Settled' ? 'No charges yet.' : 'No recent charges.'} />

@@ -11,11 +11,19 @@ export const EARLIER_BALANCE_LINE_LABEL = 'Earlier balance (not on an order)';
 export const AWAITING_CHEQUE_LINE_LABEL = 'Waiting on cheque';
 export const TO_COME_LINE_LABEL = 'Not delivered yet';
 
-/** Stands behind a due: nobody thinks that they owe for what they haven't got. */
-export function toComeText(toComeCents: number, dueCents: number, formatMoney: (cents: number) => string): string {
+type ToComeText = (toComeCents: number, dueCents: number, formatMoney: (cents: number) => string) => string;
+
+/** Stands below a due: nobody thinks that they owe for what they haven't got. */
+export const toComeNote: ToComeText = (toComeCents, dueCents, formatMoney) => {
   if (toComeCents <= 0 || dueCents <= 0) return '';
-  return `, ${toComeCents < dueCents ? formatMoney(toComeCents) : 'all'} of it for goods still to come`;
-}
+  return `${toComeCents < dueCents ? formatMoney(toComeCents) : 'All'} of it for goods still to come`;
+};
+
+/** The same behind a due, in its sentence. */
+export const toComeText: ToComeText = (...due) => {
+  const note = toComeNote(...due);
+  return note && `, ${note.replace(/^All/, 'all')}`;
+};
 
 interface BreakdownEntry {
   label: string;

@@ -6,10 +6,11 @@ import { AppText } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { useIsOneOfSeveral } from '@/components/place';
-import { type CustomerDebtLine, TO_COME_LINE_LABEL } from '@/lib/receivables/debt-lines';
+import { type CustomerDebtLine, TO_COME_LINE_LABEL, toComeNote } from '@/lib/receivables/debt-lines';
 import { centsBySale, type PaymentPlan } from '@/lib/receivables/payment-plan';
 import { sumLines } from '@/lib/receivables/settlement';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
+import { sumCents } from '@/lib/sales/cents';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Note } from '../Note';
@@ -32,6 +33,9 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
   const [shownCount, setShownCount] = useState(LINES_AT_ONCE);
   const [creditOn, moneyOn] = [centsBySale(plan.creditLines), centsBySale(plan.money.lines)];
   const { paymentCents, creditCents, accountHoldCents, customerStillOwesCents } = plan.money;
+  const toComeCents = sumCents(plan.debts, ({ isToCome, saleId, remainingCents }) =>
+    isToCome ? remainingCents - (creditOn.get(saleId) ?? 0) - (plan.isWaiting ? 0 : (moneyOn.get(saleId) ?? 0)) : 0,
+  );
   const hiddenCount = plan.debts.length - shownCount;
   return (
     <>
@@ -48,6 +52,7 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
           label={isOneOfSeveral ? 'Customer still owes here' : 'Customer still owes'}
           figure={money(customerStillOwesCents)}
         />
+        <Note>{toComeNote(toComeCents, customerStillOwesCents, money)}</Note>
       </View>
       {plan.isWaiting ? (
         <Note>
