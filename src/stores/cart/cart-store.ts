@@ -82,6 +82,7 @@ interface CartActions {
   replaceLiveTill(
     sale: Pick<CartState, 'items' | 'mark' | 'pendingOrder' | 'activeVisit' | 'checkout'> &
       Partial<Pick<CartState, 'agreedPriceApproval' | 'partnerPricing'>>,
+    repricedCount?: number,
   ): void;
   /** Another customer ends every agreed price. */
   setCheckout(choices: Partial<CartCheckout>): void;
@@ -280,7 +281,8 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       if (rest.items.length > 0) set(rest);
       else get().clearCart();
     },
-    replaceLiveTill: (sale) => set({ ...sale, agreedPriceApproval: sale.agreedPriceApproval ?? null }),
+    replaceLiveTill: (sale, repricedCount = 0) =>
+      set({ ...sale, agreedPriceApproval: sale.agreedPriceApproval ?? null, ...noticeOf(repricedCount) }),
 
     setCheckout(choices) {
       const { checkout, paymentProcessing, items, activeVisit } = get();

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { clearAgreedFieldsOnLine, repriceCartItems } from '@/lib/cart/line-pricing';
 import { buildParkedTillLabel, PARKED_TILL_CAP, type ParkedTillSession } from '@/lib/cart/parked-till';
-import { effectiveCartCustomerId } from '@/lib/cart/records';
+import { type CartLine, effectiveCartCustomerId } from '@/lib/cart/records';
 import { productService } from '@/services/catalog/product-service';
 import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
 import { getLocalTillStockByProductIds, getWarehouseStockByLocation } from '@/services/stock/levels';
@@ -132,7 +132,7 @@ async function resume(
       return sessions;
     }
     const live = [snapshotLiveTill(context)].filter((session) => session !== null);
-    cart().replaceLiveTill(sale);
+    cart().replaceLiveTill(sale, repricedCount(session.cart.items, sale.items));
     if (stock) cart().applyLiveStock(stock);
     result = { ok: true, session, swapped: live.length > 0, clampedNames: cart().clampQuantitiesToStock() };
     swap = (list) => [...list.filter(({ id }) => id !== sessionId && id !== live[0]?.id), ...live];
@@ -193,6 +193,10 @@ async function broughtUpToDate({ storeId, cart: { activeVisit: parkedOn, ...good
   const items = catalog ? repriceCartItems(lines, catalog, partnerPricing).items : lines;
   return { ...sale, items, partnerPricing };
 }
+
+/** Somebody may have written down what it came to when it was paused. */
+const repricedCount = (before: readonly CartLine[], now: readonly CartLine[]): number =>
+  now.filter(({ price_cents }, at) => price_cents !== before[at]?.price_cents).length;
 
 export const clearParkedTill = (sessionId: string): ParkedTillSession | null => parked().removeSession(sessionId);
 

@@ -512,6 +512,7 @@ describe('a parked sale', () => {
     cart().addToCart({ product });
     expect(await resuming).toMatchObject([{ ok: true, swapped: true }, { reason: 'not_found' }]);
     expect(cart()).toMatchObject({ items: [{ price_cents: 1000 }], checkout: { customerName: 'Yaw' } });
+    expect(cart().priceUpdateNotice?.count).toBe(1);
     expect(cart().items[0]?.unavailable_reason).toBeUndefined();
     expect(useParkedTillStore.getState().sessions.map(({ label }) => label)).toEqual(['Walk-in · 1 item']);
   });
