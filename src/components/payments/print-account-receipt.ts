@@ -85,6 +85,6 @@ export const printFreshPaymentReceipt = (
     await refreshCustomerDebtsBeforePayment();
     const account = await readPaymentAccount(storeId, customerId);
     const customer = (await customerService.getCustomerById(customerId)) ?? account;
-    const { toComeCents } = account.debts;
-    return { ...payment, customer, balanceAfterCents: account.balanceCents, toComeCents };
+    const { undeliveredCents } = account.debts;
+    return { ...payment, customer, balanceAfterCents: account.balanceCents, undeliveredCents };
   });

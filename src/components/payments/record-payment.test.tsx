@@ -4,9 +4,12 @@ import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
+import { commitShortPick } from '@/services/orders/short-pick';
+import { changeOrderStage } from '@/services/orders/stages';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../server/testing';
@@ -17,6 +20,7 @@ const { storeId, customerId } = TINY;
 const server = withOpenTill();
 beforeEach(async () => useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) }));
 
+const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
 const atAnotherTill = (amountCents: number) =>
   recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents, type: 'payment' });
@@ -35,14 +39,24 @@ it('asks again before it takes money that a colleague has taken meanwhile', asyn
   expect(screen.getByText('Added to customer credit')).toBeTruthy();
 });
 
-it('says before and after the payment what of a due is for goods still to come', async () => {
-  await sell(cocoaFor(8600, 'cod', 8600, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }));
+it('says before and after the payment what of a due is for goods not delivered', async () => {
+  await sell(cocoaFor(8600, 'cod', 8600, LATER));
   await sell(cocoaFor(1800, 'on_account'));
   renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
-  await screen.findByText('₵86.00 of it for goods still to come');
+  await screen.findByText('₵86.00 of it for goods not delivered');
   fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value: '18' } });
   await press('Continue');
-  await screen.findByText('All of it for goods still to come');
+  await screen.findByText('All of it for goods not delivered');
+});
+
+it('says that a customer hasn’t got what their order was charged for and came short of', async () => {
+  const saleId = await sell(cocoaFor(4000, 'on_account', 4000, LATER));
+  const item = await readRow('sale_items', `sale_id = '${saleId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+  await changeOrderStage({ storeId, saleId, stage: 'delivered', isPos: true });
+  renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
+  await screen.findByText('₵20.00 of it for goods not delivered');
 });
 
 it('has the server record the money for an online order, and prompts no wallet for it', async () => {

@@ -5,7 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { Loaded, useLocalData } from '@/components/data';
 import { Card } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
-import { GoodsToCome } from '@/components/payments';
+import { UndeliveredGoods } from '@/components/payments';
 import type { CreditTransactionRow } from '@/db/schema/rows';
 import { creditHeadroomCents } from '@/lib/customers/credit-limit';
 import {
@@ -150,7 +150,7 @@ function Account({ customerId, brief, money }: { customerId: string; brief: Cust
         >
           {money(cents)}
         </AppText>
-        <GoodsToCome customerId={customerId} dueCents={creditBalanceCents} />
+        <UndeliveredGoods customerId={customerId} dueCents={creditBalanceCents} />
         {terms.length > 0 ? <Hint>{terms.join(' · ')}</Hint> : null}
       </View>
       <Ledger rows={charges} money={money} empty={label === 'Settled' ? 'No charges yet.' : 'No recent charges.'} />

@@ -1,4 +1,4 @@
-import { toComeText } from '@/lib/receivables/debt-lines';
+import { undeliveredText } from '@/lib/receivables/debt-lines';
 
 export interface CashSentenceInput {
   receivedCents: number;
@@ -8,7 +8,7 @@ export interface CashSentenceInput {
   changeCents: number;
   dueAfterCents: number;
   /** What of that is for orders that the customer hasn't got yet. */
-  toComeCents: number;
+  undeliveredCents: number;
   chequeCents: number;
   hasOlderDebt: boolean;
   keepChangeAsCredit: boolean;
@@ -31,7 +31,9 @@ export function formatCheckoutCashPreview(input: CashSentenceInput): string | nu
   }
   const dueAfter = whole(input.dueAfterCents);
   if (dueAfter > 0)
-    parts.push(`Customer will owe ${money(dueAfter)}${toComeText(whole(input.toComeCents), dueAfter, money)}.`);
+    parts.push(
+      `Customer will owe ${money(dueAfter)}${undeliveredText(whole(input.undeliveredCents), dueAfter, money)}.`,
+    );
   else if (whole(input.olderCents) > 0) parts.push('Customer owes nothing.');
   return parts.join(' ');
 }

@@ -100,15 +100,22 @@ it.each([
     '20 received: all of it clears older debt. This sale stays unpaid. Customer will owe 9.',
   ],
   [
-    { olderCents: 2000, dueAfterCents: 900, toComeCents: 400 },
-    '20 received: all of it clears older debt. This sale stays unpaid. Customer will owe 9, 4 of it for goods still to come.',
+    { olderCents: 2000, dueAfterCents: 900, undeliveredCents: 400 },
+    '20 received: all of it clears older debt. This sale stays unpaid. Customer will owe 9, 4 of it for goods not delivered.',
   ],
   [
     { olderCents: 500, thisSaleCents: 1000, changeCents: 500 },
     '20 received: 5 clears older debt, 10 pays this sale, 5 change. Customer owes nothing.',
   ],
 ])('says what the cash does: %j', (figures, sentence) => {
-  const nothing = { olderCents: 0, thisSaleCents: 0, changeCents: 0, dueAfterCents: 0, toComeCents: 0, chequeCents: 0 };
+  const nothing = {
+    olderCents: 0,
+    thisSaleCents: 0,
+    changeCents: 0,
+    dueAfterCents: 0,
+    undeliveredCents: 0,
+    chequeCents: 0,
+  };
   const sale = { receivedCents: 2000, cashDueCents: 1000, hasOlderDebt: true, keepChangeAsCredit: false, formatMoney };
   expect(formatCheckoutCashPreview({ ...sale, ...nothing, ...figures })).toBe(sentence);
 });

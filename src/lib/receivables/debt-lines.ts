@@ -11,19 +11,25 @@ export const EARLIER_BALANCE_LINE_LABEL = 'Earlier balance (not on an order)';
 export const AWAITING_CHEQUE_LINE_LABEL = 'Waiting on cheque';
 export const TO_COME_LINE_LABEL = 'Not delivered yet';
 
-type ToComeText = (toComeCents: number, dueCents: number, formatMoney: (cents: number) => string) => string;
+type UndeliveredText = (undeliveredCents: number, dueCents: number, formatMoney: (cents: number) => string) => string;
 
 /** Stands below a due: nobody thinks that they owe for what they haven't got. */
-export const toComeNote: ToComeText = (toComeCents, dueCents, formatMoney) => {
-  if (toComeCents <= 0 || dueCents <= 0) return '';
-  return `${toComeCents < dueCents ? formatMoney(toComeCents) : 'All'} of it for goods still to come`;
+export const undeliveredNote: UndeliveredText = (undeliveredCents, dueCents, formatMoney) => {
+  if (undeliveredCents <= 0 || dueCents <= 0) return '';
+  return `${undeliveredCents < dueCents ? formatMoney(undeliveredCents) : 'All'} of it for goods not delivered`;
 };
 
 /** The same behind a due, in its sentence. */
-export const toComeText: ToComeText = (...due) => {
-  const note = toComeNote(...due);
+export const undeliveredText: UndeliveredText = (...due) => {
+  const note = undeliveredNote(...due);
   return note && `, ${note.replace(/^All/, 'all')}`;
 };
+
+/** What of a line, of which so much is left to pay, is for goods that the customer hasn't got. */
+export const undeliveredCentsOf = (
+  { isToCome, unsuppliedCents }: Pick<CustomerDebtLine, 'isToCome' | 'unsuppliedCents'>,
+  leftCents: number,
+): number => (isToCome ? leftCents : Math.min(leftCents, unsuppliedCents));
 
 interface BreakdownEntry {
   label: string;
@@ -43,6 +49,8 @@ export interface CustomerDebtLine {
   kind: 'order' | 'awaiting_cheque' | 'earlier_balance';
   /** An order that its customer hasn't got yet. */
   isToCome: boolean;
+  /** Of the sale, what is for goods that couldn't be supplied. */
+  unsuppliedCents: number;
   lineKey: string;
   pickable: boolean;
   /** What payments that were never split have paid of this sale. */
@@ -59,7 +67,7 @@ export interface CustomerDebtLines {
   owed: CustomerDebtLine[];
   awaitingCents: number;
   /** Of the due, what is for orders that the customer hasn't got yet. */
-  toComeCents: number;
+  undeliveredCents: number;
   coveredByEarlierPaymentsCents: number;
 }
 
@@ -98,8 +106,10 @@ export interface DebtSale {
   fulfillment_status: string | null;
 }
 
-export function saleDebtLines(debt: OpenAmounts & { sale: DebtSale; coveredCents: number }): CustomerDebtLine[] {
-  const { sale, pickableCents, awaitingCents, coveredCents } = debt;
+export function saleDebtLines(
+  debt: OpenAmounts & { sale: DebtSale; coveredCents: number; unsuppliedCents: number },
+): CustomerDebtLine[] {
+  const { sale, pickableCents, awaitingCents, coveredCents, unsuppliedCents } = debt;
   const totalCents = signedCents(sale.total_cents);
   const order: CustomerDebtLine = {
     saleId: sale.id,
@@ -111,6 +121,7 @@ export function saleDebtLines(debt: OpenAmounts & { sale: DebtSale; coveredCents
     paymentMethod: sale.payment_method,
     kind: 'order',
     isToCome: areGoodsToCome(sale.fulfillment_status),
+    unsuppliedCents,
     lineKey: `sale:${sale.id}`,
     pickable: true,
     coveredCents,
@@ -137,6 +148,7 @@ const waitingLine = (of: CustomerDebtLine, key: string, cents: number, paidCents
   lineKey: `awaiting:${key}`,
   pickable: false,
   coveredCents: 0,
+  unsuppliedCents: 0,
 });
 
 /** A ledger row that raised the due, and that no sale of this outlet carries. */
@@ -163,6 +175,7 @@ export function earlierBalanceLines(
     paymentMethod: null,
     kind: 'earlier_balance',
     isToCome: false,
+    unsuppliedCents: 0,
     lineKey: 'balance',
     pickable: true,
     coveredCents: 0,

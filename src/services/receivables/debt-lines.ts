@@ -11,6 +11,7 @@ import {
   openCentsOf,
   owedOf,
   saleDebtLines,
+  undeliveredCentsOf,
 } from '@/lib/receivables/debt-lines';
 import { ADDED_TO_CREDIT_NOTE } from '@/lib/receivables/payment-notes';
 import { sumCents } from '@/lib/sales/cents';
@@ -51,7 +52,7 @@ export async function listCustomerDebtLines(
     pickable,
     owed,
     awaitingCents,
-    toComeCents: sumCents([...owed, ...awaiting], (line) => (line.isToCome ? line.remainingCents : 0)),
+    undeliveredCents: sumCents([...owed, ...awaiting], (line) => undeliveredCentsOf(line, line.remainingCents)),
     coveredByEarlierPaymentsCents: sumCents(debts, (debt) => debt.coveredCents),
   };
 }

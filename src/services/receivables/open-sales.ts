@@ -12,7 +12,7 @@ import {
 } from '@/lib/receivables/sale-debt';
 import { compareSalesOldestFirst } from '@/lib/sales/allocation/oldest-first';
 import { wholeCents } from '@/lib/sales/cents';
-import { ON_ACCOUNT_NAMES } from '@/lib/sales/payment-methods';
+import { isCodPaymentMethodName, ON_ACCOUNT_NAMES } from '@/lib/sales/payment-methods';
 import { paymentFollowUpDueCents } from '@/lib/sales/sale-due';
 import { loadCodBookingDebt } from './cod-booking';
 import { readSaleLedgers, type SaleLedgers } from './sale-ledger';
@@ -20,7 +20,11 @@ import { readSaleLedgers, type SaleLedgers } from './sale-ledger';
 type OwingSale = DebtSale &
   Pick<SaleRow, 'amount_paid_cents' | 'buyer_payment_status' | 'store_funds_status'> & { pending_cents: number | null };
 
-export type OpenSale = OpenAmounts & { sale: DebtSale };
+export type OpenSale = OpenAmounts & {
+  sale: DebtSale;
+  /** Asked for goods that couldn't be supplied, until somebody undoes that part. */
+  unsuppliedCents: number;
+};
 
 /** Of a ledger row `ct`: anything but a cheque that hasn't cleared. */
 export const IS_REAL_MONEY_SQL = `(ct.type IS NOT 'cheque' OR LOWER(TRIM(${jsonKeySql('ct.cheque_details', 'status')})) = 'cleared')`;
@@ -59,7 +63,14 @@ export async function readOpenSales(
     sales.map((sale) => sale.id),
   );
   const open: OpenSale[] = [];
-  for (const sale of sales) open.push({ sale, ...(await openAmountsOf(db, sale, ledgers, chequeClears)) });
+  for (const sale of sales) {
+    const { shortSupplyCents = 0, returnedCents = 0 } = ledgers.get(sale.id) ?? {};
+    // What was booked for cash on delivery falls by itself.
+    const unsuppliedCents = isCodPaymentMethodName(sale.payment_method)
+      ? 0
+      : wholeCents(shortSupplyCents - returnedCents);
+    open.push({ sale, unsuppliedCents, ...(await openAmountsOf(db, sale, ledgers, chequeClears)) });
+  }
   return open.filter((debt) => debt.pickableCents + debt.awaitingCents > 0);
 }
 

@@ -21,7 +21,7 @@ const MOST_CHANGE_CENTS = 1_000_000_000;
 export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const { sale, isProcessing } = sheet;
   const { isTablet } = useCompactPaymentScreen();
-  const { cashSale, toComeCents, isLoading, note } = useCashSale(sale, isProcessing);
+  const { cashSale, undeliveredCents, isLoading, note } = useCashSale(sale, isProcessing);
   const { isNamed, formatMoney } = cashSale;
   const [text, setText] = useState('');
   const [keepChange, setKeepChange] = useState(false);
@@ -68,7 +68,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       thisSaleCents: cashDue - saleUnpaid,
       changeCents: preview.changeToCredit ? preview.newCredit : preview.change,
       dueAfterCents: preview.remainingDebt,
-      toComeCents: toComeCents + (sale.fulfillmentMode === 'deliver_later' ? saleUnpaid : 0),
+      undeliveredCents: undeliveredCents + (sale.fulfillmentMode === 'deliver_later' ? saleUnpaid : 0),
       chequeCents: balanceByCheque ? saleUnpaid : 0,
       hasOlderDebt,
       keepChangeAsCredit: preview.changeToCredit,

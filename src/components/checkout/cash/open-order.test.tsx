@@ -38,7 +38,7 @@ it.each([
   await screen.findByText('Exact cash');
   fireEvent.change(screen.getByLabelText('Amount received'), { target: { value: '20' } });
   expect(screen.getByText(/ received: /).textContent).toContain(
-    'GH₵12.00 pays this sale, GH₵8.00 change. Customer will owe GH₵40.00, all of it for goods still to come.',
+    'GH₵12.00 pays this sale, GH₵8.00 change. Customer will owe GH₵40.00, all of it for goods not delivered.',
   );
 });
 

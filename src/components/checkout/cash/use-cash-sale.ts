@@ -12,7 +12,7 @@ import { refreshThenRead, sharedCheckoutPrePaymentRefresh } from '@/services/syn
 interface Account {
   olderDebts: OlderDebt[];
   laterCents?: number;
-  toComeCents?: number;
+  undeliveredCents?: number;
   balanceCents?: number;
 }
 
@@ -28,14 +28,14 @@ export function cashSaleOf(sale: CheckoutSale, account?: Account): CashSale {
 }
 
 async function readAccount(storeId: string, customerId: string): Promise<Account> {
-  const [{ owed, awaitingCents, toComeCents }, customer] = await Promise.all([
+  const [{ owed, awaitingCents, undeliveredCents }, customer] = await Promise.all([
     listCustomerDebtLines(storeId, customerId),
     customerService.getCustomerById(customerId).catch(() => null),
   ]);
   const [toCome, olderDebts] = [owed.filter((debt) => debt.isToCome), owed.filter((debt) => !debt.isToCome)];
   return {
     olderDebts: olderDebts.map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
-    toComeCents,
+    undeliveredCents,
     laterCents: awaitingCents + totalUnpaidOrderRemainingCents(toCome),
     balanceCents: customer?.credit_balance_cents ?? undefined,
   };
@@ -78,5 +78,5 @@ export function useCashSale(sale: CheckoutSale, isTakingPayment: boolean) {
     if (latest && customerId && !isTakingPayment) setRead({ customerId, account: latest });
   }, [latest, customerId, isTakingPayment]);
   const isLoading = Boolean(customerId) && !account;
-  return { cashSale: cashSaleOf(sale, account), toComeCents: account?.toComeCents ?? 0, isLoading, note };
+  return { cashSale: cashSaleOf(sale, account), undeliveredCents: account?.undeliveredCents ?? 0, isLoading, note };
 }

@@ -7,7 +7,7 @@ import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { receivedChequeDetails } from '@/lib/payments/collect-input';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
-import { toComeNote } from '@/lib/receivables/debt-lines';
+import { undeliveredNote } from '@/lib/receivables/debt-lines';
 import { type PaymentPlan, paymentPlanBreakdown, storeCreditBudgetCents } from '@/lib/receivables/payment-plan';
 import { recordCustomerSettlement } from '@/services/receivables';
 import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
@@ -136,7 +136,7 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
         label={`${props.customerName?.trim() || account?.name || 'Customer'} ${balanceCents < 0 ? 'has credit' : 'owes'}`}
         figure={account ? money(Math.abs(balanceCents)) : '…'}
       />
-      <Note>{account && toComeNote(account.debts.toComeCents, balanceCents, money)}</Note>
+      <Note>{account && undeliveredNote(account.debts.undeliveredCents, balanceCents, money)}</Note>
       <Note>{note}</Note>
       <CollectFields entry={entry} onSubmit={() => account && goOn()}>
         <FigureRow label={isCheque ? 'Until it clears' : 'After this payment'} figure={account ? after : '…'} />

@@ -72,7 +72,7 @@ export function buildCustomerStatement(
     adjustmentsCents: moved('adjustment'),
     closingCents: rows.at(-1)?.balanceCents ?? openingCents,
     authoritativeBalanceCents,
-    toComeCents: sources.toComeCents,
+    undeliveredCents: sources.undeliveredCents,
     differenceCents,
     pendingChequesCents: sumCents(sources.ledger, (row) =>
       row.type === 'cheque' && ['pending', 'deposited'].includes(chequeStatus(row.cheque_details) ?? 'pending')

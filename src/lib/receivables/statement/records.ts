@@ -50,7 +50,7 @@ export interface CustomerStatementSources {
   creditUses: readonly UseCreditHistoryGroup[];
   savedBalanceCents: number;
   /** What of it is for orders that the customer hasn't got yet. */
-  toComeCents: number;
+  undeliveredCents: number;
   pendingUploadCount: number;
   lastSyncedAt: Text;
   /** Only the viewer's own sales are among `sales`. */
@@ -99,7 +99,7 @@ export interface CustomerStatement extends StatementPeriod {
   adjustmentsCents: number;
   closingCents: number;
   authoritativeBalanceCents: number;
-  toComeCents: number;
+  undeliveredCents: number;
   differenceCents: number;
   pendingChequesCents: number;
   restricted: boolean;

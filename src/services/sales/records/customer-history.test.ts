@@ -91,14 +91,14 @@ it('carries each period into the next, counts a cheque when it cleared, and pays
       row('c', 'cheque', -2500, 2, 'pay_key:k1', { status: 'cleared', cleared_at: day(5) }),
     ],
     savedBalanceCents: 3500,
-    toComeCents: 500,
+    undeliveredCents: 500,
   };
   const first = buildCustomerStatement(sources, { currency, from: '2026-03-01', to: '2026-03-04' });
   expect(first).toMatchObject({ returnsCents: 4000, refundsCents: 0, paymentsCents: 0, closingCents: 6000 });
   const next = buildCustomerStatement(sources, { currency, from: '2026-03-05', to: '2026-03-05' });
   expect(next).toMatchObject({ openingCents: 6000, paymentsCents: 2500, closingCents: 3500, reconciled: true });
   expect(customerStatementCsv(next, header)).not.toContain('pay_key');
-  expect(customerStatementText(next, header)).toContain('₵35.00, ₵5.00 of it for goods still to come.');
+  expect(customerStatementText(next, header)).toContain('₵35.00, ₵5.00 of it for goods not delivered.');
 
   const doubtful = buildCustomerStatement({ ...sources, savedBalanceCents: 3600 }, { currency });
   expect(customerStatementCsv(doubtful, header)).toContain('Status,Needs review');
