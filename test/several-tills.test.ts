@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
+import { EARLIER_BALANCE_LINE_ID } from '@/lib/receivables/earlier-balance';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
 import { sumCents } from '@/lib/sales/cents';
 import type { UndoCondition, UndoOptionId } from '@/lib/sales/undo/sale';
@@ -397,6 +398,30 @@ describe('two tills that decide about one order without hearing of each other', 
       ),
     );
     expect(sums).toEqual([1200, first + other - 1200]);
+  });
+
+  it.each([
+    { sendsFirst: 56_000, sendsLast: 10_000 },
+    { sendsFirst: 10_000, sendsLast: 56_000 },
+  ])('list debts that add up to the due when $sendsFirst and $sendsLast were taken for one debt', async (money) => {
+    const { store } = server();
+    const debt = { id: newId(), store_id: storeId, customer_id: customerId, type: 'debit', amount_cents: 51_980 };
+    store.change({}, (write) => postCredit(write, store, { ...debt, notes: 'Opening balance' }));
+    const saleId = await sell(cocoaFor(7910, 'on_account'));
+    const orderId = await sell(cocoaFor(14_660, 'on_account', 14_660, LATER));
+    await sync();
+    const pay = (amountCents: number) => () => {
+      const lines = [{ saleId: EARLIER_BALANCE_LINE_ID, amountCents: Math.min(amountCents, 51_980) }];
+      const taken = { amountCents, type: 'payment', lines } as const;
+      return recordCustomerSettlement({ storeId, customerId, money: taken, idempotencyKey: newId() });
+    };
+    const shown = await inTurn(pay(money.sendsFirst), pay(money.sendsLast));
+    expect(shown).toMatchObject({ balance: 8550, unsent: [] });
+    expect(await readDebts()).toEqual([8550]);
+    expect([await readSale(saleId), await readSale(orderId)]).toMatchObject([
+      { buyer_payment_status: 'paid', amount_paid_cents: 7910 },
+      { buyer_payment_status: 'partially_paid', amount_paid_cents: 6110 },
+    ]);
   });
 
   it('tell no money as store credit that paid a sale, though a colleague had taken the older debt before it', async () => {

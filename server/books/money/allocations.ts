@@ -16,7 +16,7 @@ import {
   buildOldestFirstAllocationLines,
   compareSalesOldestFirst,
 } from '../../../src/lib/sales/allocation/oldest-first';
-import { sumCents, wholeCents } from '../../../src/lib/sales/cents';
+import { sumCents } from '../../../src/lib/sales/cents';
 import { paidSaleIdOf } from '../../../src/lib/sales/checkout/ledger-rows';
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
@@ -189,22 +189,23 @@ const waitingForChequeOn = (store: Store, sale: Row): number =>
 
 /**
  * Whoever has paid too much isn't asked for more at the door: what is over is put on their orders, from where the tills
- * subtract it. Gives those orders. Store credit that covers a debt from the counter before them stays the customer's to spend.
+ * subtract it, and before them on what the customer has got. Gives those sales. Where all debts are from the counter, store
+ * credit is the customer's to spend.
  */
 export function placeOverpayments(write: Writer, store: Store, customerId: string): Row[] {
   let over = unplacedStoreCredit(store, customerId);
   const payments = (over > 0 ? store.having('credit_transactions', 'customer_id', customerId) : []).toSorted(
     (a, b) => freeOf(store, b)[0] - freeOf(store, a)[0],
   );
-  return openDebtsOf(store, customerId).flatMap(({ sale, cents }) => {
+  const open = openDebtsOf(store, customerId).map(({ sale }) => sale);
+  const isOrder = (sale: Row) => sale.fulfillment_status !== 'not_required';
+  if (!open.some(isOrder)) return [];
+  return open.filter((sale) => {
     const before = over;
-    if (sale.fulfillment_status === 'not_required') {
-      over = Math.max(0, over - wholeCents(cents - waitingForChequeOn(store, sale)));
-      return [];
-    }
+    const waiting = isOrder(sale) ? 0 : waitingForChequeOn(store, sale);
     for (const payment of payments) {
       const [unplaced, onEarlierDebt] = freeOf(store, payment);
-      const amount = Math.min(over, openOn(store, sale), unplaced + sum(onEarlierDebt));
+      const amount = Math.min(over, openOn(store, sale) - waiting, unplaced + sum(onEarlierDebt));
       if (amount <= 0) continue;
       over -= amount;
       takeOffShares(write, EARLIER_DEBT, onEarlierDebt, amount - unplaced);
@@ -224,7 +225,7 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
         recorded_by: payment.recorded_by ?? null,
       });
     }
-    return over < before ? [sale] : [];
+    return over < before;
   });
 }
 

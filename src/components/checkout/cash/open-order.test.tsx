@@ -3,6 +3,8 @@ import { fireEvent, screen } from '@testing-library/react';
 import { expect, it } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
 import { customerService } from '@/services/customers';
+import { commitShortPick } from '@/services/orders/short-pick';
+import { changeOrderStage } from '@/services/orders/stages';
 import { applyTicketCommand } from '@/services/orders/tickets';
 import { updateChequeStatus } from '@/services/receivables';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
@@ -42,6 +44,20 @@ it.each([
   );
 });
 
+it('cash that pays for what an order came short of isn’t owed for goods not delivered any more', async () => {
+  const saleId = await order('on_account');
+  const item = await readRow('sale_items', `sale_id = '${saleId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+  await changeOrderStage({ storeId, saleId, stage: 'delivered', isPos: true });
+  const customer = await customerService.getCustomerById(customerId);
+  const sale = { register: { store_id: storeId }, chargeCents: 1200, currency: 'GHS', customer };
+  renderOnDevice(<CashStep sheet={{ sale } as unknown as PaymentSheet} />);
+  await screen.findByText('Exact cash');
+  fireEvent.change(screen.getByLabelText('Amount received'), { target: { value: '42' } });
+  expect(screen.getByText(/ received: /).textContent).toMatch(/Customer will owe GH₵10\.00\.$/);
+});
+
 it('money on the account pays first what the customer has got, at the till and at the server', async () => {
   const [orderId, takenId] = [await order('cod'), await sell(cocoaFor(3000, 'on_account'))];
   const lines = [
@@ -56,7 +72,8 @@ it('money on the account pays first what the customer has got, at the till and a
   expect(planOntoDebts(store, store.get('credit_transactions', payment.id) ?? {})).toEqual(lines);
 });
 
-it('what two tills took for the same debt pays no order that is still to come before other goods', async () => {
+it('what two tills took for the same debt pays no order that is still to come before other goods, and none that waits for a cheque', async () => {
+  await sell(cocoaFor(2000, 'cheque', 2000, { chequeDetails: { ...CHEQUE, amountCents: 2000 } }));
   const sold = () => sell(cocoaFor(3000, 'on_account'));
   const [orderId, paidId, takenId] = [await order('on_account'), await sold(), await sold()];
   await runSyncCycle('manual');
@@ -71,7 +88,7 @@ it('what two tills took for the same debt pays no order that is still to come be
   for (let cycle = 0; cycle < 3; cycle += 1) await runSyncCycle('manual');
   const { owed } = await listCustomerDebtLines(storeId, customerId);
   expect(owed.map(({ saleId, remainingCents }) => [saleId, remainingCents])).toEqual([[orderId, 4000]]);
-  expect(await getOutstandingSalePaymentCents(takenId)).toBe(3000);
+  expect(await getOutstandingSalePaymentCents(takenId)).toBe(0);
 });
 
 it('money that is taken for an order pays that one, also before it is delivered', async () => {
