@@ -50,6 +50,8 @@ const SHARES = `
   UNION ALL SELECT sale_id, NULL, status, amount_cents FROM use_credit_allocations
   WHERE sale_id IN ${WANTED} AND deleted_at IS NULL`;
 
+export type CodBookings = Awaited<ReturnType<typeof readCodBookings>>;
+
 /** Reads a whole list in three statements, and then answers for each of its sales. */
 export async function readCodBookings(db: ReadDb, saleIds: readonly string[]) {
   const ids = [JSON.stringify([...new Set(saleIds)])];

@@ -14,7 +14,7 @@ import { compareSalesOldestFirst } from '@/lib/sales/allocation/oldest-first';
 import { wholeCents } from '@/lib/sales/cents';
 import { isCodPaymentMethodName, ON_ACCOUNT_NAMES } from '@/lib/sales/payment-methods';
 import { paymentFollowUpDueCents } from '@/lib/sales/sale-due';
-import { loadCodBookingDebt } from './cod-booking';
+import { type CodBookings, readCodBookings } from './cod-booking';
 import { readSaleLedgers, type SaleLedgers } from './sale-ledger';
 
 type OwingSale = DebtSale &
@@ -62,6 +62,13 @@ export async function readOpenSales(
     db,
     sales.map((sale) => sale.id),
   );
+  const booked = sales.filter(
+    ({ payment_method: method }) => !isLedgerDebtSaleMethod(method) && !isOnAccountMethod(method),
+  );
+  const bookings = await readCodBookings(
+    db,
+    booked.map((sale) => sale.id),
+  );
   const open: OpenSale[] = [];
   for (const sale of sales) {
     const { shortSupplyCents = 0, returnedCents = 0 } = ledgers.get(sale.id) ?? {};
@@ -69,17 +76,17 @@ export async function readOpenSales(
     const unsuppliedCents = isCodPaymentMethodName(sale.payment_method)
       ? 0
       : wholeCents(shortSupplyCents - returnedCents);
-    open.push({ sale, unsuppliedCents, ...(await openAmountsOf(db, sale, ledgers, chequeClears)) });
+    open.push({ sale, unsuppliedCents, ...openAmountsOf(sale, ledgers, bookings, chequeClears) });
   }
   return open.filter((debt) => debt.pickableCents + debt.awaitingCents > 0);
 }
 
-async function openAmountsOf(
-  db: ReadDb,
+function openAmountsOf(
   sale: OwingSale,
   ledgers: SaleLedgers,
+  bookings: CodBookings,
   chequeClears: boolean,
-): Promise<OpenAmounts> {
+): OpenAmounts {
   const { id, payment_method: paymentMethod } = sale;
   // A cheque that was taken at the till stands on its sale without a share of its own.
   const tillChequeCents = chequeClears ? 0 : openChequeCents(withoutAllocatedCollections(ledgers.get(id)?.rows ?? []));
@@ -95,10 +102,9 @@ async function openAmountsOf(
   if (isOnAccountMethod(paymentMethod)) return lessPending(dueCents);
 
   // Cash on delivery stands on the account only as far as it was booked there.
-  const booked = async (includePending: boolean) =>
-    Math.min(dueCents, (await loadCodBookingDebt(db, id, { includePending })).openCents);
-  const pickableCents = await booked(true);
-  return { pickableCents, awaitingCents: wholeCents((await booked(false)) - pickableCents) };
+  const booked = (includePending: boolean) => Math.min(dueCents, bookings(id, { includePending }).openCents);
+  const pickableCents = booked(true);
+  return { pickableCents, awaitingCents: wholeCents(booked(false) - pickableCents) };
 }
 
 export async function readBalanceCents(db: ReadDb, customerId: string): Promise<number> {
