@@ -7,7 +7,7 @@ import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage } from '@/services/orders/stages';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
-import { cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/testing';
+import { CHEQUE, cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
@@ -41,9 +41,10 @@ it('asks again before it takes money that a colleague has taken meanwhile', asyn
 
 it('says before and after the payment what of a due is for goods not delivered', async () => {
   await sell(cocoaFor(8600, 'cod', 8600, LATER));
+  await sell(cocoaFor(4000, 'cheque', 4000, { ...LATER, chequeDetails: { ...CHEQUE, amountCents: 4000 } }));
   await sell(cocoaFor(1800, 'on_account'));
   renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
-  await screen.findByText('₵86.00 of it for goods not delivered');
+  await screen.findByText('₵126.00 of it for goods not delivered');
   fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value: '18' } });
   await press('Continue');
   await screen.findByText('All of it for goods not delivered');

@@ -25,11 +25,16 @@ export const undeliveredText: UndeliveredText = (...due) => {
   return note && `, ${note.replace(/^All/, 'all')}`;
 };
 
-/** What of a line, of which so much is left to pay, is for goods that the customer hasn't got. */
+/** What of these debts is for goods that the customer hasn't got, once this has been paid on their sales. */
 export const undeliveredCentsOf = (
-  { isToCome, unsuppliedCents }: Pick<CustomerDebtLine, 'isToCome' | 'unsuppliedCents'>,
-  leftCents: number,
-): number => (isToCome ? leftCents : Math.min(leftCents, unsuppliedCents));
+  lines: readonly CustomerDebtLine[],
+  ...paidOn: readonly ReadonlyMap<string, number>[]
+): number =>
+  sumCents(lines, ({ saleId, pickable, isToCome, unsuppliedCents, remainingCents }) => {
+    const paidCents = pickable ? sumCents(paidOn, (centsOn) => centsOn.get(saleId) ?? 0) : 0;
+    const leftCents = remainingCents - paidCents;
+    return isToCome ? leftCents : Math.min(leftCents, unsuppliedCents);
+  });
 
 interface BreakdownEntry {
   label: string;

@@ -15,7 +15,13 @@ import {
 import { wholeCents } from '@/lib/sales/cents';
 import { planChequeClearance } from './cheque-clear-plan';
 import { balanceRemainderConfirmMessage, customerDueCents } from './customer-due';
-import { asOldestFirstDebt, type CustomerDebtLine, type CustomerDebtLines, inTurnFor } from './debt-lines';
+import {
+  asOldestFirstDebt,
+  type CustomerDebtLine,
+  type CustomerDebtLines,
+  inTurnFor,
+  undeliveredCentsOf,
+} from './debt-lines';
 import { sumLines } from './settlement';
 
 // What a payment will do to a customer's debts, before anything is written.
@@ -37,6 +43,8 @@ export interface PaymentPlan {
   isWaiting: boolean;
   /** Debt for which uncleared cheques are set aside. */
   awaitingCents: number;
+  /** Of what is owed afterwards, what is for goods that the customer hasn't got. */
+  undeliveredCents: number;
 }
 
 export const openDebtCents = (account: AccountDebts): number =>
@@ -55,7 +63,7 @@ export interface PaymentOffer {
 }
 
 export function planPayment(account: AccountDebts, offer: PaymentOffer): PaymentPlan {
-  const { pickable, awaitingCents } = offer.useCredit ? account.debtsForCredit : account.debts;
+  const { lines, pickable, awaitingCents } = offer.useCredit ? account.debtsForCredit : account.debts;
   const debts = debtsPayableByPayment(pickable, { cheque: offer.isCheque });
   const { firstIds = [] } = offer;
   const inTurn = [
@@ -72,7 +80,9 @@ export function planPayment(account: AccountDebts, offer: PaymentOffer): Payment
     owedCents: customerDueCents(account.balanceCents),
     reducesDue: !offer.isCheque,
   });
-  return { debts, creditLines, money, isWaiting: offer.isCheque, awaitingCents };
+  const paidOn = offer.isCheque ? [creditOn] : [creditOn, centsBySale(money.lines)];
+  const undeliveredCents = undeliveredCentsOf(lines, ...paidOn);
+  return { debts, creditLines, money, isWaiting: offer.isCheque, awaitingCents, undeliveredCents };
 }
 
 export function planClearance(
@@ -80,12 +90,14 @@ export function planClearance(
   paymentCents: number,
   saleId: string | null,
 ): PaymentPlan {
+  const money = planChequeClearance(debts.pickable, paymentCents, balanceCents, saleId);
   return {
     debts: debtsPayableByPayment(inTurnFor(saleId, debts.pickable), { cheque: true }),
     creditLines: [],
-    money: planChequeClearance(debts.pickable, paymentCents, balanceCents, saleId),
+    money,
     isWaiting: false,
     awaitingCents: debts.awaitingCents,
+    undeliveredCents: undeliveredCentsOf(debts.lines, centsBySale(money.lines)),
   };
 }
 

@@ -52,7 +52,7 @@ export async function listCustomerDebtLines(
     pickable,
     owed,
     awaitingCents,
-    undeliveredCents: sumCents([...owed, ...awaiting], (line) => undeliveredCentsOf(line, line.remainingCents)),
+    undeliveredCents: undeliveredCentsOf([...owed, ...awaiting]),
     coveredByEarlierPaymentsCents: sumCents(debts, (debt) => debt.coveredCents),
   };
 }

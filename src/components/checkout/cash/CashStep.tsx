@@ -6,6 +6,8 @@ import { useCompactPaymentScreen } from '@/components/payments';
 import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
 import { previewCash, previewWithChange, quickAmounts } from '@/lib/checkout/cash-tender';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
+import { undeliveredCentsOf } from '@/lib/receivables/debt-lines';
+import { centsBySale } from '@/lib/receivables/payment-plan';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { StepNote } from '../sheet/ConfirmSteps';
@@ -21,7 +23,7 @@ const MOST_CHANGE_CENTS = 1_000_000_000;
 export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const { sale, isProcessing } = sheet;
   const { isTablet } = useCompactPaymentScreen();
-  const { cashSale, undeliveredCents, isLoading, note } = useCashSale(sale, isProcessing);
+  const { cashSale, debts, isLoading, note } = useCashSale(sale, isProcessing);
   const { isNamed, formatMoney } = cashSale;
   const [text, setText] = useState('');
   const [keepChange, setKeepChange] = useState(false);
@@ -59,6 +61,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
     return preview.isPartialPayment ? 'Take part payment' : 'Complete sale';
   }
 
+  const undeliveredCents = undeliveredCentsOf(debts, centsBySale(preview.olderAllocationLines ?? []));
   const sentence =
     isNamed &&
     formatCheckoutCashPreview({

@@ -3,6 +3,7 @@ import { useLocalData } from '@/components/data';
 import type { CashSale, OlderDebt } from '@/lib/checkout/cash-tender';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
+import type { CustomerDebtLine } from '@/lib/receivables/debt-lines';
 import { totalUnpaidOrderRemainingCents } from '@/lib/sales/allocation/oldest-first';
 import { customerService } from '@/services/customers';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
@@ -12,7 +13,8 @@ import { refreshThenRead, sharedCheckoutPrePaymentRefresh } from '@/services/syn
 interface Account {
   olderDebts: OlderDebt[];
   laterCents?: number;
-  undeliveredCents?: number;
+  /** All that is owed. */
+  debts?: CustomerDebtLine[];
   balanceCents?: number;
 }
 
@@ -28,14 +30,14 @@ export function cashSaleOf(sale: CheckoutSale, account?: Account): CashSale {
 }
 
 async function readAccount(storeId: string, customerId: string): Promise<Account> {
-  const [{ owed, awaitingCents, undeliveredCents }, customer] = await Promise.all([
+  const [{ owed, lines, awaitingCents }, customer] = await Promise.all([
     listCustomerDebtLines(storeId, customerId),
     customerService.getCustomerById(customerId).catch(() => null),
   ]);
   const [toCome, olderDebts] = [owed.filter((debt) => debt.isToCome), owed.filter((debt) => !debt.isToCome)];
   return {
     olderDebts: olderDebts.map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
-    undeliveredCents,
+    debts: [...owed, ...lines.filter((line) => !line.pickable)],
     laterCents: awaitingCents + totalUnpaidOrderRemainingCents(toCome),
     balanceCents: customer?.credit_balance_cents ?? undefined,
   };
@@ -78,5 +80,5 @@ export function useCashSale(sale: CheckoutSale, isTakingPayment: boolean) {
     if (latest && customerId && !isTakingPayment) setRead({ customerId, account: latest });
   }, [latest, customerId, isTakingPayment]);
   const isLoading = Boolean(customerId) && !account;
-  return { cashSale: cashSaleOf(sale, account), undeliveredCents: account?.undeliveredCents ?? 0, isLoading, note };
+  return { cashSale: cashSaleOf(sale, account), debts: account?.debts ?? [], isLoading, note };
 }

@@ -6,16 +6,10 @@ import { AppText } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { useIsOneOfSeveral } from '@/components/place';
-import {
-  type CustomerDebtLine,
-  TO_COME_LINE_LABEL,
-  undeliveredCentsOf,
-  undeliveredNote,
-} from '@/lib/receivables/debt-lines';
+import { type CustomerDebtLine, TO_COME_LINE_LABEL, undeliveredNote } from '@/lib/receivables/debt-lines';
 import { centsBySale, type PaymentPlan } from '@/lib/receivables/payment-plan';
 import { sumLines } from '@/lib/receivables/settlement';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
-import { sumCents } from '@/lib/sales/cents';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Note } from '../Note';
@@ -38,10 +32,6 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
   const [shownCount, setShownCount] = useState(LINES_AT_ONCE);
   const [creditOn, moneyOn] = [centsBySale(plan.creditLines), centsBySale(plan.money.lines)];
   const { paymentCents, creditCents, accountHoldCents, customerStillOwesCents } = plan.money;
-  const undeliveredCents = sumCents(plan.debts, (debt) => {
-    const paidCents = (creditOn.get(debt.saleId) ?? 0) + (plan.isWaiting ? 0 : (moneyOn.get(debt.saleId) ?? 0));
-    return undeliveredCentsOf(debt, debt.remainingCents - paidCents);
-  });
   const hiddenCount = plan.debts.length - shownCount;
   return (
     <>
@@ -58,7 +48,7 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
           label={isOneOfSeveral ? 'Customer still owes here' : 'Customer still owes'}
           figure={money(customerStillOwesCents)}
         />
-        <Note>{undeliveredNote(undeliveredCents, customerStillOwesCents, money)}</Note>
+        <Note>{undeliveredNote(plan.undeliveredCents, customerStillOwesCents, money)}</Note>
       </View>
       {plan.isWaiting ? (
         <Note>
