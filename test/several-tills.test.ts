@@ -14,7 +14,7 @@ import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
 import { buildOrderTimelineContextLocal } from '@/services/orders/timeline';
 import { listCustomerDebtLines, recordCustomerSettlement } from '@/services/receivables';
 import { loadMoneyIn } from '@/services/reports/money-in';
-import { settleOutstandingSalePayment } from '@/services/sales/collect';
+import { getOutstandingSalePaymentCents, settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
@@ -422,6 +422,9 @@ describe('two tills that decide about one order without hearing of each other', 
       { buyer_payment_status: 'paid', amount_paid_cents: 7910 },
       { buyer_payment_status: 'partially_paid', amount_paid_cents: 6110 },
     ]);
+    await voidTransaction(saleId);
+    for (let cycle = 0; cycle < 3; cycle += 1) await sync();
+    expect([await readBalance(), await getOutstandingSalePaymentCents(orderId)]).toEqual([640, 640]);
   });
 
   it('tell no money as store credit that paid a sale, though a colleague had taken the older debt before it', async () => {

@@ -136,6 +136,13 @@ export function releasePaidTwice(write: Writer, store: Store, sale: Row): void {
   takeOffShares(write, 'payment_allocations', store.having('payment_allocations', 'sale_id', String(sale.id)), over);
 }
 
+/** What was put here on a sale that has been voided since is free to pay another. */
+export function releaseVoided(write: Writer, store: Store, sale: Row): void {
+  if (sale.lifecycle_status !== 'voided') return;
+  const shares = store.having('payment_allocations', 'sale_id', String(sale.id)).filter((share) => share.is_placed);
+  takeOffShares(write, 'payment_allocations', shares, Number.POSITIVE_INFINITY);
+}
+
 function takeOffShares(write: Writer, table: string, shares: readonly Row[], cents: number): void {
   let over = cents;
   for (const share of shares.filter(isApplied)) {

@@ -6,6 +6,7 @@ import {
   openOn,
   placeOverpayments,
   releasePaidTwice,
+  releaseVoided,
   settlePaidState,
   unplacedStoreCredit,
 } from '../money/allocations';
@@ -28,6 +29,7 @@ export function settleOrder(write: Writer, store: Store, saleId: string): void {
   settleSupply(write, store, sale);
   settleGoods(write, store, now() ?? sale);
   settleAccount(write, store, now() ?? sale);
+  releaseVoided(write, store, sale);
   if (!isClosed(sale)) {
     releasePaidTwice(write, store, now() ?? sale);
     completeCollection(write, store, now() ?? sale);
