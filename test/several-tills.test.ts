@@ -12,10 +12,10 @@ import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
 import { buildOrderTimelineContextLocal } from '@/services/orders/timeline';
-import { listCustomerDebtLines, recordCustomerSettlement } from '@/services/receivables';
+import { listCustomerDebtLines, recordCustomerSettlement, updateChequeStatus } from '@/services/receivables';
 import { loadMoneyIn } from '@/services/reports/money-in';
 import { getOutstandingSalePaymentCents, settleOutstandingSalePayment } from '@/services/sales/collect';
-import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { CHEQUE, cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { adjustFloorStock } from '@/services/stock/floor-adjustment';
@@ -425,6 +425,23 @@ describe('two tills that decide about one order without hearing of each other', 
     await voidTransaction(saleId);
     for (let cycle = 0; cycle < 3; cycle += 1) await sync();
     expect([await readBalance(), await getOutstandingSalePaymentCents(orderId)]).toEqual([640, 640]);
+  });
+
+  it('ask for no more than is owed at the door when both took the same debt, and a cheque clears for another order', async () => {
+    const cheque = { ...LATER, chequeDetails: { ...CHEQUE, amountCents: 1000 } };
+    await handOver(await sell(cocoaFor(1000, 'cheque', 1000, cheque)));
+    const saleId = await sell(cocoaFor(1500, 'on_account'));
+    const orderId = await book('cod');
+    const pay = () => {
+      const taken = { amountCents: 1500, type: 'payment', lines: [{ saleId, amountCents: 1500 }] } as const;
+      return recordCustomerSettlement({ storeId, customerId, money: taken, idempotencyKey: newId() });
+    };
+    await inTurn(pay, pay);
+    await sync();
+    const id = String((await readRow('credit_transactions', "type = 'cheque'"))?.id);
+    for (const step of ['deposited', 'cleared'] as const) await updateChequeStatus(id, step, { userId: cashier.id });
+    for (let cycle = 0; cycle < 3; cycle += 1) await sync();
+    expect([await readBalance(), await getOutstandingSalePaymentCents(orderId)]).toEqual([500, 500]);
   });
 
   it('tell no money as store credit that paid a sale, though a colleague had taken the older debt before it', async () => {

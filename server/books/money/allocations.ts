@@ -207,9 +207,13 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
   const open = openDebtsOf(store, customerId).map(({ sale }) => sale);
   const isOrder = (sale: Row) => sale.fulfillment_status !== 'not_required';
   if (!open.some(isOrder)) return [];
-  return open.filter((sale) => {
+  // A cheque would pay an order twice, and be nobody's money then: what waits for one comes last.
+  const turns = [
+    ...open.map((sale) => ({ sale, waiting: waitingForChequeOn(store, sale) })),
+    ...open.filter(isOrder).map((sale) => ({ sale, waiting: 0 })),
+  ];
+  const paid = turns.filter(({ sale, waiting }) => {
     const before = over;
-    const waiting = isOrder(sale) ? 0 : waitingForChequeOn(store, sale);
     for (const payment of payments) {
       const [unplaced, onEarlierDebt] = freeOf(store, payment);
       const amount = Math.min(over, openOn(store, sale) - waiting, unplaced + sum(onEarlierDebt));
@@ -234,6 +238,7 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
     }
     return over < before;
   });
+  return [...new Set(paid.map(({ sale }) => sale))];
 }
 
 /**
