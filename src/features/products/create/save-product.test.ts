@@ -70,8 +70,14 @@ it('priced again, offline and in another unit, it is still one product with its 
 
 it('a catalog’s product gets its pack and tier on the server, past the outbox', async () => {
   const [cocoa] = TINY.products;
+  const imported = { id: 'imported', product_id: cocoa.id, uom_id: TINY.pieceId, conversion_factor: 1 };
+  till.server.store.change({}, (write) => write.put('product_uom_stacks', imported));
   expect(await addKeg(cocoa.id, { kind: 'catalog', merchantId, catalogId: null })).toEqual({ status: 'confirmed' });
-  expect(unitsOf(till.server.store, cocoa.id).map((unit) => unit.conversion_factor)).toEqual([1, 24]);
+  const onSale = { allow_selling: true, allow_buying: true, pos_enabled: true, marketplace_enabled: true };
+  expect(unitsOf(till.server.store, cocoa.id)).toMatchObject([
+    { ...onSale, conversion_factor: 1 },
+    { ...onSale, conversion_factor: 24 },
+  ]);
   expect(catalogTiersOf(till.server.store, cocoa.id)).toHaveLength(1);
   expect(await rows('SELECT 1 FROM sync_queue')).toEqual([]);
 });

@@ -21,7 +21,7 @@ import {
   type UnitCardDraft,
   type UnitsDraft,
 } from '@/lib/catalog/unit-editing/units-draft';
-import type { StackEntry } from '@/lib/catalog/unit-stack';
+import { flagsOf, STACK_CHANNEL_FLAGS, type StackEntry } from '@/lib/catalog/unit-stack';
 import type { OutletListing } from '@/lib/catalog/workspace/data';
 import { isOnline } from '@/lib/network';
 import { filledText } from '@/lib/values/server-row';
@@ -72,6 +72,8 @@ async function loadFromDevice(productId: string, storeId: string | undefined): P
   };
 }
 
+const ON_UNLESS_SAID = ['allow_buying', 'allow_selling', ...STACK_CHANNEL_FLAGS] as const;
+
 async function loadFromCatalog(productId: string, { merchantId, catalogId }: CatalogContext): Promise<EditableUnits> {
   const { product, units, pricing, permissions, listings } = await getMerchantProduct(merchantId, productId, catalogId);
   const cents = (value: unknown) => (typeof value === 'number' ? value : null);
@@ -80,7 +82,12 @@ async function loadFromCatalog(productId: string, { merchantId, catalogId }: Cat
     baseUomId: filledText(product.base_uom_id),
     priceCents: cents(product.price_cents),
     costCents: cents(product.cost_cents),
-    stack: units.map((unit) => ({ ...unit, uom_id: String(unit.uom_id) })),
+    stack: units.map((unit) => ({
+      ...unit,
+      // An imported unit says little of itself. It is sold all the same, online too.
+      ...flagsOf(ON_UNLESS_SAID, (flag) => Boolean(unit[flag] ?? true)),
+      uom_id: String(unit.uom_id),
+    })),
     tiers: pricing.tiers.filter((tier) => !tier.store_id && !tier.price_book_id).map(tierRecordFromRow),
     outletPrices: new Map(),
     permissions: mapDetailPermissions(permissions),
