@@ -1,7 +1,7 @@
 import { pickDefaultEligibleUnit } from '../../../src/lib/cart/sell-options';
 import { pickEffectivePriceTierRows } from '../../../src/lib/catalog/price-tiers';
 import type { TierChannel } from '../../../src/lib/catalog/product';
-import { resolvePosUnitPriceCents } from '../../../src/lib/pricing/unit-price';
+import { resolvePosUnitPriceCents, tiersBeside } from '../../../src/lib/pricing/unit-price';
 import { isFigure, type Row, type StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { outletUnitOf, unitsWithBase } from './products';
@@ -58,11 +58,11 @@ export function pricedUnitAt(store: Store, outlet: StoreRow, product: Row): Row 
 export const publicPriceAt = (store: Store, outlet: StoreRow, product: Row, uomId: unknown, quantity = 1): number =>
   resolvePosUnitPriceCents({ ...questionOf(store, outlet, product, uomId), quantity }).unitPriceCents;
 
-/** The same for any quantity. A discount has no volume prices beside it. */
+/** The same for any quantity. */
 export function publicPricesOf(store: Store, outlet: StoreRow, product: Row, uomId: unknown) {
   const { priceTiers, ...question } = questionOf(store, outlet, product, uomId);
   const { unitPriceCents: unit_price_cents, isDiscount } = resolvePosUnitPriceCents(question);
-  return { unit_price_cents, price_tiers: isDiscount ? [] : priceTiers };
+  return { unit_price_cents, price_tiers: tiersBeside(isDiscount ? unit_price_cents : null, priceTiers) };
 }
 
 const channelOf = ({ channel }: Row): TierChannel => (channel === 'b2b' || channel === 'b2c' ? channel : 'both');

@@ -1,6 +1,6 @@
 import type { CatalogProduct, PriceTier, SellOption } from '@/lib/catalog/product';
 import { bookPriceForLine } from '@/lib/pricing/partner-book';
-import { resolvePosUnitPriceCents, tierPriceCents } from '@/lib/pricing/unit-price';
+import { resolvePosUnitPriceCents, tierPriceCents, tiersBeside } from '@/lib/pricing/unit-price';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import type { AgreedPriceApproval, CartLine, PartnerPricing } from './records';
 import { getMinSellQuantity } from './sell-quantity';
@@ -27,7 +27,8 @@ const publicBaseOf = (line: CartLine): number =>
 
 /** By the same order as the catalogue's: a line has one price, whichever of the two was asked last. */
 const ownPublicPrice = (line: CartLine, quantity: number): number =>
-  (line.is_discounted ? null : tierPriceCents(line.price_tiers, quantity)) ?? publicBaseOf(line);
+  tierPriceCents(tiersBeside(line.is_discounted ? publicBaseOf(line) : null, line.price_tiers), quantity) ??
+  publicBaseOf(line);
 
 const tiersOfUnit = (tiers: readonly PriceTier[], uomId: string | null) =>
   tiers.filter((tier) => tier.uom_id === uomId);

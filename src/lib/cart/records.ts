@@ -32,7 +32,7 @@ export interface CartLine {
   public_unit_price_cents: number;
   /** The same before quantity tiers. */
   public_base_unit_price_cents: number;
-  /** The price before tiers is a running discount, which goes before any tier. */
+  /** The price before tiers is a running discount: only a tier below it counts. */
   is_discounted?: boolean;
   price_tiers: PriceTier[];
   base_uom_id: string | null;

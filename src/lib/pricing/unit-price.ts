@@ -20,7 +20,7 @@ export interface UnitPriceResolution {
   /** The unit's own list price. */
   originalPriceCents: number;
   priceSource: 'price_book' | 'public';
-  /** A running discount gave the price, so that no quantity tier counts. */
+  /** A discount is running: of the quantity tiers only those below it count. */
   isDiscount: boolean;
 }
 
@@ -76,7 +76,11 @@ export function tierPriceCents(tiers: readonly Tier[] | null | undefined, quanti
   return tier ? Math.trunc(tier.unit_price_cents) : null;
 }
 
-/** The partner's book, else a running discount, else a quantity tier, else the list price. */
+/** Nobody pays more for ten because one is on offer. */
+export const tiersBeside = <Each extends Tier>(discountCents: number | null | undefined, tiers: readonly Each[] = []) =>
+  tiers.filter((tier) => tier.unit_price_cents < (discountCents ?? Number.POSITIVE_INFINITY));
+
+/** The partner's book, else the lower of a running discount and a quantity tier, else the list price. */
 export function resolvePosUnitPriceCents(question: UnitPriceQuestion): UnitPriceResolution {
   const { product, sellOption, now, partnerBookUnitPriceCents: bookPrice, quantity = 1, priceTiers } = question;
   const originalPriceCents = sellOption?.sell_price_cents ?? product.price_cents;
@@ -94,7 +98,7 @@ export function resolvePosUnitPriceCents(question: UnitPriceQuestion): UnitPrice
         // The list price may have been lowered since, or be the outlet's own: nobody pays more for a discount.
         .find((price) => price !== null && price < (listCents || Number.POSITIVE_INFINITY))
     : null;
-  const unitPriceCents = discount ?? tierPriceCents(priceTiers, quantity) ?? originalPriceCents;
+  const unitPriceCents = tierPriceCents(tiersBeside(discount, priceTiers), quantity) ?? discount ?? originalPriceCents;
   return { unitPriceCents, originalPriceCents, priceSource: 'public', isDiscount: discount != null };
 }
 

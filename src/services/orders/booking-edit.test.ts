@@ -169,7 +169,16 @@ it.each([
   {
     price: 'discount',
     quantity: 5,
-    cents: 1620,
+    cents: 1420,
+    rows: {
+      products: { discount_price_cents: 1420 },
+      product_price_tiers: { min_quantity: 4, unit_price_cents: 1500 },
+    },
+  },
+  {
+    price: 'volume, below its discount,',
+    quantity: 5,
+    cents: 1500,
     rows: {
       products: { discount_price_cents: 1620 },
       product_price_tiers: { min_quantity: 4, unit_price_cents: 1500 },

@@ -224,14 +224,21 @@ describe('what a line costs', () => {
     await vi.waitFor(() => expect(prices()).toEqual([120]));
   });
 
-  it('is one for a discount and a tier, whichever was worked out last', async () => {
-    await run(discount('2001-01-01', '2999-01-01'));
+  it.each([
+    [80, 90],
+    [80, 70],
+  ])('is the lower of a discount of %i and a tier of %i, whichever was worked out last', async (ofOne, ofTen) => {
+    await run(`${discount('2001-01-01', '2999-01-01')};
+      UPDATE product_price_tiers SET unit_price_cents = ${ofTen} WHERE id = '1'`);
     await add('pc', 10);
     const rungUp = prices();
     await reprice();
     const repriced = prices();
     await add('pc');
-    expect([rungUp, repriced, prices()]).toEqual([[80], [80], [80]]);
+    const lower = [Math.min(ofOne, ofTen)];
+    expect([rungUp, repriced, prices()]).toEqual([lower, lower, lower]);
+    cart().updateQuantity(`${milk}:pc`, 9);
+    expect(prices()).toEqual([ofOne]);
   });
 
   it('follows a tier that changed before the line reached it', async () => {
