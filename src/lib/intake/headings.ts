@@ -358,6 +358,7 @@ export function readHeadings(headings: readonly { header: string; said: HeadingU
   for (const { at } of inner) put(at, '');
   const packs = (['packaging', 'uom', 'size'] as const).flatMap(namesOf);
   const hasPacks = next.some(({ header }) => packs.includes(header));
+  const hasCounts = next.some(({ header }) => namesOf('packaging').includes(header));
   for (const field of ['price', 'cost', 'quantity'] as const) {
     const all = headings.flatMap(({ said }, at) => (said?.field === field ? [{ at, ...said }] : []));
     // A box of strips has no place for the amounts of a tablet, nor one of packets for those of a piece.
@@ -382,6 +383,12 @@ export function readHeadings(headings: readonly { header: string; said: HeadingU
       next.map(({ header }) => header),
       namesOf(field),
     );
+    // A pack of "10x10" has its own price beside that of a strip.
+    if (field !== 'quantity' && hasCounts && first?.unit === 'strip' && one < 0 && plain >= 0) {
+      put(plain, `carton_${field}`);
+      put(pack, `unit_${field}`);
+      continue;
+    }
     if (field === 'quantity') {
       put(one, pack < 0 ? 'carton_quantity' : 'unit_quantity');
       put(pack, 'carton_quantity');

@@ -98,6 +98,11 @@ function priceProblem(row: BulkProductRow, plan: PackagingPlan): PackagingProble
   if (open.includes('costUnit')) return problem('price-unit', 'Say which unit the cost is for.');
   const amounts = plan.levels.map((level) => levelAmounts(row, level, plan));
   if (amounts.some(({ sell }) => !sell)) return problem('price', NO_PRICE_MESSAGE);
+  const dear = amounts.findIndex(({ sell }, at) => Number(sell) > (amounts[at - 1]?.sell ?? Number.POSITIVE_INFINITY));
+  if (dear >= 0) {
+    const [pack, unit] = plan.levels.slice(dear - 1).map(({ name }) => name.toLowerCase());
+    return problem('price', `One ${unit} costs more than the ${pack} that holds it. Check the prices.`);
+  }
   return amounts.some(({ sell, cost }) => Math.max(sell ?? 0, cost ?? 0) > HIGHEST_PRICE)
     ? problem('price', 'A generated price exceeds the supported amount.')
     : null;

@@ -51,6 +51,16 @@ test.each([
     ['Strip 220,cost null,40 in stock'],
   ],
   [
+    'a plain price beside a strip’s is that of the box',
+    'Medicine,Pack,Price,Price per strip\nLosartan,10x10,70,8\nSyrup,,25,',
+    ['Box 70,Strip 8,Tablet 0.7,cost null,0 in stock', 'Piece 25,cost null,0 in stock'],
+  ],
+  [
+    'a tablet that is dearer than its strip waits',
+    'Medicine,Pack,Price per tablet,Price per strip\nLosartan,10x10,70,8',
+    [],
+  ],
+  [
     'a carton of dozens holds dozens',
     'Item,Dozens per carton,Price per dozen,Cartons in stock\nBiro,12,1200,3',
     ['Carton 14400,Dozen 1200,cost null,36 in stock'],
