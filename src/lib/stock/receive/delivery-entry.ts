@@ -128,6 +128,19 @@ export const flattenDelivery = (
     };
   });
 
+/** A delivery leaves the product's cost as it is. Where another was typed, somebody should know. */
+export const keptCosts = (lines: readonly DeliveryLine[], products: ProductsById) =>
+  lines.filter(isFilled).flatMap((line) => {
+    const product = products.get(line.productId);
+    const typed = typedCostCents(line.cost ?? '');
+    if (!product || typed === null) return [];
+    const { id, name, uoms } = product;
+    const unit = deliveryUnit(product, line);
+    const cents = resolveUnitCostCents(unit, uoms, { ...product, unitPriceGhs: 0 });
+    if (cents === 0 || cents === typed) return [];
+    return { productId: id, uomId: unit.id, unitName: name, label: `the cost of ${name}`, cents };
+  });
+
 const STATUS_LABELS = new Map([
   ['received', 'Received'],
   ['cancelled', 'Cancelled'],

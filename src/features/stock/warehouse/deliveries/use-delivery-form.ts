@@ -1,14 +1,18 @@
 import { router } from 'expo-router';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { useNow } from '@/components/dates/use-now';
-import { showError } from '@/components/overlays/alerts';
+import { showAlert, showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { unitsRouteParams } from '@/lib/catalog/product-routes';
+import { keptText } from '@/lib/catalog/what-stays';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import {
   defaultBuyingUnit,
   firstDeliveryError,
   flattenDelivery,
   inBuyingUnits,
+  keptCosts,
   receivedAtFromDate,
 } from '@/lib/stock/receive';
 import { placeById } from '@/lib/stock/workspace';
@@ -18,6 +22,8 @@ import { useLeadingPage } from '../../workspace/document/use-kept-document';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
 import { DELIVERIES_ROUTE } from '../paths';
 import { useWarehouse } from '../use-warehouse';
+
+const POSTED = 'The delivery is in the warehouse.';
 
 const NO_HEADER = {
   supplierId: '',
@@ -30,6 +36,7 @@ export function useDeliveryForm() {
   const { locations, productsById, hydrate } = useStockloom();
   const { warehouse, isLoading: isChoosing } = useWarehouse();
   const showsCosts = useCanViewCosts();
+  const { money } = useOutletMoney();
   const today = calendarYmd(new Date(useNow(60_000)));
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const delivery = useDelivery({
@@ -68,8 +75,16 @@ export function useDeliveryForm() {
     };
     const id = await delivery.post(entry, (reason) => showError('Failed to save receive stock entry', reason));
     if (id === null) return;
-    showSuccessToast('The delivery is in the warehouse.');
     router.dismissTo(DELIVERIES_ROUTE);
+    const kept = showsCosts ? keptCosts(draft.lines, products) : [];
+    if (kept.length === 0) return showSuccessToast(POSTED);
+    // Whoever sees costs may change them.
+    const ways = kept.map(({ productId, uomId, unitName }) => ({
+      text: `Change ${unitName}`,
+      onPress: () =>
+        router.push({ pathname: '/product/[id]/units', params: unitsRouteParams(productId, null, null, uomId) }),
+    }));
+    showAlert(POSTED, keptText(kept, money), [...ways, { text: 'OK', style: 'cancel' }]);
   };
 
   return {
