@@ -138,7 +138,14 @@ export const keptCosts = (lines: readonly DeliveryLine[], products: ProductsById
     const unit = deliveryUnit(product, line);
     const cents = resolveUnitCostCents(unit, uoms, { ...product, unitPriceGhs: 0 });
     if (cents === 0 || cents === typed) return [];
-    return { productId: id, uomId: unit.id, unitName: name, label: `the cost of ${name}`, cents };
+    return {
+      kind: 'cost' as const,
+      productId: id,
+      uomId: unit.id,
+      unitName: name,
+      label: `the cost of ${name}`,
+      cents,
+    };
   });
 
 const STATUS_LABELS = new Map([
