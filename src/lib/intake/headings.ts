@@ -340,9 +340,12 @@ export const TOO_SMALL = 'too_small';
 
 /**
  * What each column holds, once all are known: beside a price for the carton a plain price is that of one unit, and stock
- * in cartons has the loose pieces beside it.
+ * in cartons has the loose pieces beside it. `isLower` compares the amounts in two columns.
  */
-export function readHeadings(headings: readonly { header: string; said: HeadingUnit | null }[]): ReadHeading[] {
+export function readHeadings(
+  headings: readonly { header: string; said: HeadingUnit | null }[],
+  isLower: (at: number, other: number) => boolean,
+): ReadHeading[] {
   const next = headings.map(({ header, said }) => ({
     header: said?.field === 'packaging' ? 'packaging' : said ? '' : header,
     unit: said && said.field !== 'packaging' ? said.unit : '',
@@ -383,8 +386,9 @@ export function readHeadings(headings: readonly { header: string; said: HeadingU
       next.map(({ header }) => header),
       namesOf(field),
     );
-    // A pack of "10x10" has its own price beside that of a strip.
-    if (field !== 'quantity' && hasCounts && first?.unit === 'strip' && one < 0 && plain >= 0) {
+    // Beside a strip's price that of "10x10" is the box's, and a lower one a tablet's.
+    const isOfStrip = hasCounts && first?.unit === 'strip' && counted?.unit !== 'strip' && one < 0;
+    if (field !== 'quantity' && isOfStrip && plain >= 0 && !isLower(plain, pack)) {
       put(plain, `carton_${field}`);
       put(pack, `unit_${field}`);
       continue;

@@ -205,7 +205,15 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
           : reading;
     return { shown: said && isTold ? `${upper[at]} ${lower[at]}` : (written[at] ?? ''), header: plain[at] ?? '', said };
   });
-  const read = readHeadings(told);
+  const isLower = (at: number, other: number) => {
+    const differences = lines.slice(index + 1, index + LINES_TO_JUDGE_BY).map((line) => {
+      const { cells } = cellsOfLine(line, { delimiter, width: own.length });
+      const [amount, beside] = [parseNumericCell(cells[at]), parseNumericCell(cells[other])];
+      return amount && beside ? Math.sign(amount - beside) : 0;
+    });
+    return differences.reduce((sum, each) => sum + each, 0) < 0;
+  };
+  const read = readHeadings(told, isLower);
   return {
     shown: told.map(({ shown }) => shown),
     headers: read.map(({ header }) => header),

@@ -56,6 +56,12 @@ test.each([
     ['Box 70,Strip 8,Tablet 0.7,cost null,0 in stock', 'Piece 25,cost null,0 in stock'],
   ],
   [
+    'a lower one is that of a tablet',
+    'Medicine,Pack,Price,Price per strip\nLosartan,10x10,0.8,8\nCream,,12,',
+    ['Box 80,Strip 8,Tablet 0.8,cost null,0 in stock', 'Piece 12,cost null,0 in stock'],
+  ],
+  ['no strip sells for what a box does', 'Medicine,Tablets per strip,Price,Price per strip\nLosartan,10,70,8', []],
+  [
     'a tablet that is dearer than its strip waits',
     'Medicine,Pack,Price per tablet,Price per strip\nLosartan,10x10,70,8',
     [],
