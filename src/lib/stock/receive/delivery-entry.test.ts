@@ -7,6 +7,7 @@ import {
   firstDeliveryError,
   flattenDelivery,
   inBuyingUnits,
+  keptCosts,
   resolveUnitCostCents,
 } from './delivery-entry';
 
@@ -44,6 +45,16 @@ it('buys in the marked unit, and in the base unit what is bought in none', () =>
 const products = new Map([['p', product(unit(12, 400))]]);
 const line = (qty: number, cost?: string, productId = 'p'): DeliveryLine => ({
   ...{ key: `${qty}${cost}`, productId, qtyByUom: { u12: qty }, cost },
+});
+
+it('names each cost that a delivery leaves once, with its unit where there are several', () => {
+  const boxed = new Map([['p', product(unit(12, 1200), unit(1, 100))]]);
+  const at = (size: number, cost?: string) => ({ ...line(1, cost), uomId: `u${size}`, qtyByUom: { [`u${size}`]: 1 } });
+  const lines = [at(12, '13'), at(12, '14'), at(1, '1.10'), at(1), at(1, '1.00')];
+  expect(keptCosts(lines, boxed).map(({ label, cents }) => [label, cents])).toEqual([
+    ['the cost of P (u12)', 1200],
+    ['the cost of P (u1)', 100],
+  ]);
 });
 
 it('sends what is whole, with its cost only from somebody who sees costs', () => {

@@ -128,9 +128,9 @@ export const flattenDelivery = (
     };
   });
 
-/** A delivery leaves the product's cost as it is. Where another was typed, somebody should know. */
-export const keptCosts = (lines: readonly DeliveryLine[], products: ProductsById) =>
-  lines.filter(isFilled).flatMap((line) => {
+/** A delivery leaves the product's cost as it is. Where another was typed, somebody should know, once for each unit. */
+export function keptCosts(lines: readonly DeliveryLine[], products: ProductsById) {
+  const kept = lines.filter(isFilled).flatMap((line) => {
     const product = products.get(line.productId);
     const typed = typedCostCents(line.cost ?? '');
     if (!product || typed === null) return [];
@@ -138,15 +138,19 @@ export const keptCosts = (lines: readonly DeliveryLine[], products: ProductsById
     const unit = deliveryUnit(product, line);
     const cents = resolveUnitCostCents(unit, uoms, { ...product, unitPriceGhs: 0 });
     if (cents === 0 || cents === typed) return [];
-    return {
+    const unitName = uoms.length > 1 ? `${name} (${unit.label})` : name;
+    const cost = {
       kind: 'cost' as const,
       productId: id,
       uomId: unit.id,
-      unitName: name,
-      label: `the cost of ${name}`,
+      unitName,
+      label: `the cost of ${unitName}`,
       cents,
     };
+    return [[`${id}:${unit.id}`, cost] as const];
   });
+  return [...new Map(kept).values()];
+}
 
 const STATUS_LABELS = new Map([
   ['received', 'Received'],

@@ -24,6 +24,8 @@ import { DELIVERIES_ROUTE } from '../paths';
 import { useWarehouse } from '../use-warehouse';
 
 const POSTED = 'The delivery is in the warehouse.';
+/** With more of them nobody finds "OK". */
+const MOST_WAYS = 6;
 
 const NO_HEADER = {
   supplierId: '',
@@ -79,7 +81,7 @@ export function useDeliveryForm() {
     const kept = showsCosts ? keptCosts(draft.lines, products) : [];
     if (kept.length === 0) return showSuccessToast(POSTED);
     // Whoever sees costs may change them.
-    const ways = kept.map(({ productId, uomId, unitName }) => ({
+    const ways = kept.slice(0, MOST_WAYS).map(({ productId, uomId, unitName }) => ({
       text: `Change ${unitName}`,
       onPress: () =>
         router.push({ pathname: '/product/[id]/units', params: unitsRouteParams(productId, null, null, uomId) }),
