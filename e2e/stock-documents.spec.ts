@@ -87,6 +87,8 @@ test('a delivery is entered at its cost, and part of it sent to the other shop',
   await till.getByLabel('Cost row 1').fill('1,100.50');
   faults.next(/receive$/, { kind: 'answer-lost' });
   await button(till, 'Save and post').dblclick();
+  await expect(till.getByText(`The cost of ${name}`)).toContainText('stays at');
+  await button(till, 'OK').click();
   await expect(button(till, /^Densu Beverages, PO - .*₵3,301\.50, Received/)).toBeVisible();
   expect(held()).toBe(before + 72);
 
