@@ -232,8 +232,8 @@ it('a delivery says which costs it leaves as they were, and leads to them', asyn
   await post('Save and post');
   await waitFor(() =>
     expect(sheet).toMatchObject({
-      message: 'The cost of Cocoa drink 400 g stays at ₵420.00.',
-      buttons: [{ text: 'Change Cocoa drink 400 g' }, { text: 'OK' }],
+      message: 'The cost of Cocoa drink 400 g (Box) stays at ₵420.00.',
+      buttons: [{ text: 'Change Cocoa drink 400 g (Box)' }, { text: 'OK' }],
     }),
   );
 });

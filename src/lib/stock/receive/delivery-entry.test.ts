@@ -47,8 +47,9 @@ const line = (qty: number, cost?: string, productId = 'p'): DeliveryLine => ({
   ...{ key: `${qty}${cost}`, productId, qtyByUom: { u12: qty }, cost },
 });
 
-it('names each cost that a delivery leaves once, with its unit where there are several', () => {
+it('names each cost that a delivery leaves once, with its unit', () => {
   const boxed = new Map([['p', product(unit(12, 1200), unit(1, 100))]]);
+  expect(keptCosts([line(1, '5')], products)).toMatchObject([{ label: 'the cost of P (u12)', cents: 400 }]);
   const at = (size: number, cost?: string) => ({ ...line(1, cost), uomId: `u${size}`, qtyByUom: { [`u${size}`]: 1 } });
   const lines = [at(12, '13'), at(12, '14'), at(1, '1.10'), at(1), at(1, '1.00')];
   expect(keptCosts(lines, boxed).map(({ label, cents }) => [label, cents])).toEqual([

@@ -138,7 +138,7 @@ export function keptCosts(lines: readonly DeliveryLine[], products: ProductsById
     const unit = deliveryUnit(product, line);
     const cents = resolveUnitCostCents(unit, uoms, { ...product, unitPriceGhs: 0 });
     if (cents === 0 || cents === typed) return [];
-    const unitName = uoms.length > 1 ? `${name} (${unit.label})` : name;
+    const unitName = uoms.length > 1 || unit.factor !== 1 ? `${name} (${unit.label})` : name;
     const cost = {
       kind: 'cost' as const,
       productId: id,
