@@ -422,14 +422,22 @@ describe('two tills that decide about one order without hearing of each other', 
       { buyer_payment_status: 'paid', amount_paid_cents: 7910 },
       { buyer_payment_status: 'partially_paid', amount_paid_cents: 6110 },
     ]);
-    await voidTransaction(saleId);
-    for (let cycle = 0; cycle < 3; cycle += 1) await sync();
-    expect([await readBalance(), await getOutstandingSalePaymentCents(orderId)]).toEqual([640, 640]);
   });
 
-  it('ask for no more than is owed at the door when both took the same debt, and a cheque clears for another order', async () => {
-    const cheque = { ...LATER, chequeDetails: { ...CHEQUE, amountCents: 1000 } };
-    await handOver(await sell(cocoaFor(1000, 'cheque', 1000, cheque)));
+  const clearCheque = async () => {
+    const id = String((await readRow('credit_transactions', "type = 'cheque'"))?.id);
+    for (const step of ['deposited', 'cleared'] as const) await updateChequeStatus(id, step, { userId: cashier.id });
+  };
+  const byCheque = { ...LATER, chequeDetails: { ...CHEQUE, amountCents: 1000 } };
+  it.each([
+    {
+      what: 'a cheque clears for another order',
+      first: () => sell(cocoaFor(1000, 'cheque', 1000, byCheque)).then(handOver),
+      after: clearCheque,
+    },
+    { what: 'another sale is voided', first: () => sell(cocoaFor(1000, 'on_account')), after: voidTransaction },
+  ])('ask for no more than is owed at the door when both took the same debt, and $what', async ({ first, after }) => {
+    const otherId = String(await first());
     const saleId = await sell(cocoaFor(1500, 'on_account'));
     const orderId = await book('cod');
     const pay = () => {
@@ -438,8 +446,7 @@ describe('two tills that decide about one order without hearing of each other', 
     };
     await inTurn(pay, pay);
     await sync();
-    const id = String((await readRow('credit_transactions', "type = 'cheque'"))?.id);
-    for (const step of ['deposited', 'cleared'] as const) await updateChequeStatus(id, step, { userId: cashier.id });
+    await after(otherId);
     for (let cycle = 0; cycle < 3; cycle += 1) await sync();
     expect([await readBalance(), await getOutstandingSalePaymentCents(orderId)]).toEqual([500, 500]);
   });
