@@ -40,19 +40,18 @@ export function RecordCustomerPayment({
   if (!customerId) return null;
 
   const finish = (saved: RecordPaymentSaved) => {
-    const { type, creditTx, breakdownText } = saved;
+    const { type, creditTx, breakdownText, toHandOverText } = saved;
     const print = () => creditTx && void printFreshPaymentReceipt(customerId, { creditTx, breakdownText });
     onClose();
     onSaved?.(saved);
-    if (saved.print || type === 'cheque' || leavesAfterwards) {
-      showSuccessToast(SAVED_TEXTS[type]);
-      if (saved.print) print();
-      return;
-    }
+    if (saved.print) print();
+    if (leavesAfterwards || (!toHandOverText && (saved.print || type === 'cheque')))
+      return showSuccessToast(SAVED_TEXTS[type]);
     // It takes the place of the toast, which would cover its buttons on a phone.
-    showAlert('Payment recorded', breakdownText ?? SAVED_TEXTS[type], [
+    const text = [breakdownText ?? SAVED_TEXTS[type], toHandOverText].filter(Boolean).join('\n\n');
+    showAlert('Payment recorded', text, [
       { text: 'Done', style: 'cancel' },
-      ...(creditTx ? [{ text: 'Print receipt', onPress: print }] : []),
+      ...(creditTx && !saved.print ? [{ text: 'Print receipt', onPress: print }] : []),
     ]);
   };
   return (

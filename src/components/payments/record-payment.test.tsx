@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, waitFor } from '@testing-library/react';
-import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { registerActionSheet } from '@/components/overlays/alerts';
 import { renderOnDevice } from '@/components/testing';
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
@@ -58,6 +59,17 @@ it('says that a customer hasn’t got what their order was charged for and came 
   await changeOrderStage({ storeId, saleId, stage: 'delivered', isPos: true });
   renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
   await screen.findByText('₵20.00 of it for goods not delivered');
+});
+
+it('says that the goods of an order which is paid off are still to be handed over', async () => {
+  const asked = vi.fn();
+  onTestFinished(registerActionSheet(asked));
+  await sell(cocoaFor(4000, 'cod', 4000, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }));
+  renderOnDevice(<RecordCustomerPayment customerId={customerId} onClose={() => {}} />);
+  fireEvent.change(await screen.findByLabelText('Payment amount'), { target: { value: '40' } });
+  await press('Continue');
+  await press('Confirm payment');
+  await waitFor(() => expect(JSON.stringify(asked.mock.calls)).toContain('Not handed over yet: Sale #'));
 });
 
 it('has the server record the money for an online order, and prompts no wallet for it', async () => {

@@ -55,15 +55,17 @@ export function buildReceiptType(sale: ReceiptSale, isProForma = false): string 
   if (isProForma) return 'Pro-forma Invoice';
   const metadata = readRecord(sale.metadata);
   const fulfillmentStatus = textOf(metadata, 'fulfillmentStatus');
+  const fulfillmentMode = textOf(metadata, 'fulfillmentMode');
   // The till gives every sale a fulfilment status, also one that is carried out of the shop at once.
   const isTakenAlong = isImmediateTillHandover({
     fulfillmentStatus,
-    fulfillmentMode: textOf(metadata, 'fulfillmentMode'),
+    fulfillmentMode,
     expectedDeliveryAt: textOf(metadata, 'expectedDeliveryAt'),
     saleChannel: resolveSaleChannel(metadata ?? {}),
   });
   const isOrder =
     (fulfillmentStatus && !isTakenAlong) ||
+    fulfillmentMode === 'deliver_later' ||
     textOf(metadata, 'orderId', 'orderNumber', 'orderReference', 'orderType') ||
     sale.payment_method === 'cod';
   const named = textOf(metadata, 'receiptType', 'documentType') ?? (isOrder ? 'Order Receipt' : 'Sales Receipt');

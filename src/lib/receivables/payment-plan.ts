@@ -129,6 +129,16 @@ export function paymentPlanBreakdown(plan: PaymentPlan, formatMoney: MoneyFormat
   ].join('\n');
 }
 
+/** An order that is paid off looks finished, and its goods may be handed out without leaving the stock. */
+export function stillToHandOverText({ debts, creditLines, money, isWaiting }: PaymentPlan): string | null {
+  if (isWaiting) return null;
+  const [creditOn, moneyOn] = [centsBySale(creditLines), centsBySale(money.lines)];
+  const paidOn = ({ saleId }: CustomerDebtLine) => (creditOn.get(saleId) ?? 0) + (moneyOn.get(saleId) ?? 0);
+  const orders = debts.filter((debt) => debt.isToCome && paidOn(debt) >= debt.remainingCents);
+  if (orders.length === 0) return null;
+  return `Not handed over yet: ${orders.map(debtLineTitle).join(', ')}. “Orders” takes the goods out of stock.`;
+}
+
 /** For somebody who began the payment from one sale, when older debts took some of it. */
 export function paymentPlanNote(plan: PaymentPlan, saleId: string, formatMoney: MoneyFormatter): string | null {
   if (plan.isWaiting) return null;

@@ -8,7 +8,12 @@ import { newId } from '@/lib/ids';
 import { receivedChequeDetails } from '@/lib/payments/collect-input';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
 import { undeliveredNote } from '@/lib/receivables/debt-lines';
-import { type PaymentPlan, paymentPlanBreakdown, storeCreditBudgetCents } from '@/lib/receivables/payment-plan';
+import {
+  type PaymentPlan,
+  paymentPlanBreakdown,
+  stillToHandOverText,
+  storeCreditBudgetCents,
+} from '@/lib/receivables/payment-plan';
 import { recordCustomerSettlement } from '@/services/receivables';
 import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { useAuthStore } from '@/stores/auth-store';
@@ -30,6 +35,8 @@ export interface RecordPaymentSaved {
   print: boolean;
   amountCents: number;
   breakdownText: string | null;
+  /** For the person at the till alone. */
+  toHandOverText?: string | null;
 }
 
 export interface RecordCustomerPaymentFormProps {
@@ -92,6 +99,7 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
       print: values.print,
       amountCents,
       breakdownText: paymentPlanBreakdown(plan, money),
+      toHandOverText: stillToHandOverText(plan),
     });
   }
 
