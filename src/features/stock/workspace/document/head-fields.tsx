@@ -36,13 +36,13 @@ export function HeadField({ label, minWidth = 220, children }: HeadFieldProps) {
 export function SupplierField({ value, onChange }: { value: string; onChange(supplierId: string): void }) {
   const { suppliers, supplierReading, reload } = useStockloom();
   const newSupplier = useNewSupplier();
-  const [isAdding, setIsAdding] = useState(false);
-  const added = isAdding && suppliers.length === 1 ? suppliers[0]?.id : undefined;
+  const [known, setKnown] = useState<readonly string[] | null>(null);
+  const added = known && suppliers.find(({ id }) => !known.includes(id))?.id;
   const choose = useEffectEvent(onChange);
-  // Whoever comes back from adding the first one goes on with it.
+  // Whoever comes back from adding one goes on with it.
   useEffect(() => {
     if (!added) return;
-    setIsAdding(false);
+    setKnown(null);
     choose(added);
   }, [added]);
   if (supplierReading === 'failed')
@@ -51,19 +51,17 @@ export function SupplierField({ value, onChange }: { value: string; onChange(sup
         <Button variant="outline" title="Suppliers didn’t load. Try again" onPress={() => void reload()} />
       </HeadField>
     );
-  if (supplierReading === 'ready' && suppliers.length === 0 && newSupplier)
-    return (
-      <HeadField label="Supplier">
-        <Button
-          variant="outline"
-          title="New supplier"
-          onPress={() => {
-            setIsAdding(true);
-            newSupplier();
-          }}
-        />
-      </HeadField>
-    );
+  const add = supplierReading === 'ready' && newSupplier && (
+    <Button
+      variant={suppliers.length === 0 ? 'outline' : 'ghost'}
+      title="New supplier"
+      onPress={() => {
+        setKnown(suppliers.map(({ id }) => id));
+        newSupplier();
+      }}
+    />
+  );
+  if (add && suppliers.length === 0) return <HeadField label="Supplier">{add}</HeadField>;
   return (
     <HeadField label="Supplier">
       <SearchableSelect
@@ -75,6 +73,7 @@ export function SupplierField({ value, onChange }: { value: string; onChange(sup
         options={supplierOptions(suppliers)}
         onChange={onChange}
       />
+      {add}
     </HeadField>
   );
 }
