@@ -16,3 +16,12 @@ it('supplies 1.255 of 5 kg where people pay in francs and type “1,255”, and 
   fireEvent.change(screen.getByRole('textbox', { name: 'Supplied Onions' }), { target: { value: '1,255' } });
   expect(onChange).toHaveBeenCalledWith({ reason: '', quantity: 1.255 });
 });
+
+it('says that 37 bags of an ordered pallet were taken for all of it', () => {
+  renderOnDevice(<SupplyRow name="Cement" note="1 pallet" ordered={1} onChange={() => {}} />);
+  const supplied = screen.getByRole('textbox', { name: 'Supplied Cement' });
+  fireEvent.change(supplied, { target: { value: '37' } });
+  screen.getByText(/^1 was ordered, so that counts as all of it/);
+  fireEvent.change(supplied, { target: { value: '0.925' } });
+  expect(screen.queryByText(/ordered, so/)).toBeNull();
+});

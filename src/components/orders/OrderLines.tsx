@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
-import { Button, TextField } from '@/components/kit';
+import { Banner, Button, TextField } from '@/components/kit';
 import { usePlace } from '@/components/place';
 import { formatItemQuantity } from '@/lib/orders/order-texts';
 import { isShort, withinOrdered } from '@/lib/orders/short-pick';
@@ -74,12 +74,16 @@ interface SupplyRowProps {
 export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyRowProps) {
   const colors = useThemeColor();
   const { quantity = ordered, reason = '' } = draft;
+  const [isOver, setIsOver] = useState(false);
   const step = (title: string, verb: string, by: number) => (
     <Button
       title={title}
       accessibilityLabel={`${verb} ${name}`}
       variant="secondary"
-      onPress={() => onChange({ reason, quantity: withinOrdered(quantity + by, ordered) })}
+      onPress={() => {
+        setIsOver(false);
+        onChange({ reason, quantity: withinOrdered(quantity + by, ordered) });
+      }}
       style={styles.step}
     />
   );
@@ -97,10 +101,18 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
         <TypedSupply
           name={name}
           quantity={quantity}
-          onChange={(typed) => onChange({ reason, quantity: withinOrdered(typed, ordered) })}
+          onChange={(typed) => {
+            setIsOver(isShort(ordered, typed));
+            onChange({ reason, quantity: withinOrdered(typed, ordered) });
+          }}
         />
         {step('+', 'Increase', 1)}
       </View>
+      {isOver ? (
+        <Banner tone="warning">
+          {`${formatItemQuantity(ordered)} ${ordered === 1 ? 'was' : 'were'} ordered, so that counts as all of it. For a part of a pack type a part: half of one is 0.5.`}
+        </Banner>
+      ) : null}
       {isShort(quantity, ordered) ? (
         <TextField
           accessibilityLabel={WHY_SHORT}
