@@ -10,6 +10,7 @@ import { Banner, Button, EmptyState, FilterBar, FilterChip, FiltersChip } from '
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { useIsOneOfSeveral } from '@/components/place';
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { outletProductPermissions } from '@/lib/catalog/product-permissions';
@@ -29,6 +30,7 @@ import { StoreProductsTable } from './StoreProductsTable';
 import { useStoreProducts } from './use-store-products';
 
 const BULK_UPLOAD_HREF = '/merchant/bulk';
+const LISTINGS_HREF = '/merchant/catalog-listings';
 const HEAD = { title: 'Products', subtitle: 'Store catalog', onBack: () => safeGoBack(), scrollable: false };
 
 export function StoreProductsScreen() {
@@ -65,6 +67,19 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
     list.setActivityFilter('active');
   };
   const narrowing = [stockFilter !== 'all', activityFilter !== 'active'].filter(Boolean).length;
+  // Made anew here, what the other outlets sell would stand in the catalog twice.
+  const listsFromOthers = useIsOneOfSeveral() && passesCatalogImportGate(gateRole, can) && screenExists(LISTINGS_HREF);
+  const whileEmpty = listsFromOthers
+    ? {
+        title: 'Nothing is on sale here yet. What your other outlets sell can be turned on for this one.',
+        actionLabel: 'Catalog listings',
+        onAction: () => router.push(LISTINGS_HREF),
+      }
+    : {
+        title: 'Create a product to see it here.',
+        actionLabel: mayAdd ? 'Add a product' : undefined,
+        onAction: add,
+      };
   const actions: PageHeaderAction[] = [];
   if (can('products', 'update')) {
     actions.push({
@@ -166,9 +181,13 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
             empty={
               <EmptyState
                 icon="pricetags-outline"
-                title={isNarrowed ? 'Try clearing filters or another search term.' : 'Create a product to see it here.'}
-                actionLabel={isNarrowed ? 'Show all' : mayAdd ? 'Add a product' : undefined}
-                onAction={isNarrowed ? showAll : add}
+                {...(isNarrowed
+                  ? {
+                      title: 'Try clearing filters or another search term.',
+                      actionLabel: 'Show all',
+                      onAction: showAll,
+                    }
+                  : whileEmpty)}
               />
             }
           />
