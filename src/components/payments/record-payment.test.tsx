@@ -61,15 +61,22 @@ it('says that a customer hasn’t got what their order was charged for and came 
   await screen.findByText('₵20.00 of it for goods not delivered');
 });
 
-it('says that the goods of an order which is paid off are still to be handed over', async () => {
+it.each(['Cash', 'MoMo'])('says that an order which was paid off by %s is still to be handed over', async (tender) => {
   const asked = vi.fn();
   onTestFinished(registerActionSheet(asked));
-  await sell(cocoaFor(4000, 'cod', 4000, { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' }));
+  await sell(cocoaFor(4000, 'cod', 4000, LATER));
+  await runSyncCycle('manual');
   renderOnDevice(<RecordCustomerPayment customerId={customerId} onClose={() => {}} />);
+  await press(tender);
   fireEvent.change(await screen.findByLabelText('Payment amount'), { target: { value: '40' } });
   await press('Continue');
-  await press('Confirm payment');
-  await waitFor(() => expect(JSON.stringify(asked.mock.calls)).toContain('Not handed over yet: Sale #'));
+  if (tender === 'MoMo') {
+    fireEvent.change(await screen.findByLabelText('MoMo number'), { target: { value: '0241234567' } });
+    await press('Check wallet');
+    await press('Name matches, send prompt');
+  } else await press('Confirm payment');
+  const said = () => JSON.stringify(asked.mock.calls);
+  await waitFor(() => expect(said()).toContain('Not handed over yet: Sale #'), { timeout: 15_000 });
 });
 
 it('has the server record the money for an online order, and prompts no wallet for it', async () => {

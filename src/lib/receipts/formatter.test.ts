@@ -177,6 +177,7 @@ it('breaks no amount and no word on narrow paper', () => {
 it.each<[string, Partial<ReceiptTransaction>, string]>([
   ['what is taken along as a sale', { metadata: { fulfillmentStatus: 'delivered' } }, 'SALES RECEIPT'],
   ['what is still to go out as an order', { metadata: { fulfillment_status: 'placed' } }, 'ORDER RECEIPT'],
+  ['what was just ordered for later as an order', { metadata: { fulfillmentMode: 'deliver_later' } }, 'ORDER RECEIPT'],
   ['a tax without parts', { tax_breakdown: null }, 'Subtotal: GH₵112.00\nTax: GH₵20.00\n='],
   ['a coupon', MEMBER_SALE, 'Items: GH₵147.20\nDiscount: -GH₵15.20\nBefore tax: GH₵112.00'],
   ['what a member saved', MEMBER_SALE, 'CASH\nYou saved GH₵28.00\n'],

@@ -136,7 +136,7 @@ export function stillToHandOverText({ debts, creditLines, money, isWaiting }: Pa
   const paidOn = ({ saleId }: CustomerDebtLine) => (creditOn.get(saleId) ?? 0) + (moneyOn.get(saleId) ?? 0);
   const orders = debts.filter((debt) => debt.isToCome && paidOn(debt) >= debt.remainingCents);
   if (orders.length === 0) return null;
-  return `Not handed over yet: ${orders.map(debtLineTitle).join(', ')}. “Orders” takes the goods out of stock.`;
+  return `Not handed over yet: ${orders.map(debtLineTitle).join(', ')}. “Orders” shows what is left to do.`;
 }
 
 /** For somebody who began the payment from one sale, when older debts took some of it. */

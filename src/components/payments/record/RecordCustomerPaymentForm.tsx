@@ -11,6 +11,7 @@ import { undeliveredNote } from '@/lib/receivables/debt-lines';
 import {
   type PaymentPlan,
   paymentPlanBreakdown,
+  planPayment,
   stillToHandOverText,
   storeCreditBudgetCents,
 } from '@/lib/receivables/payment-plan';
@@ -111,7 +112,12 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
         customerPhone={account.phone}
         isNamedCustomer
         notes={values.notes}
-        onPaid={() => onSaved({ type: 'mobile_money', creditTx: null, print: false, amountCents, breakdownText: null })}
+        onPaid={() => {
+          // The server spreads the money over the same debts.
+          const plan = planPayment(account, { moneyCents: amountCents, isCheque: false, useCredit: false });
+          const written = { creditTx: null, print: false, breakdownText: null };
+          onSaved({ type: 'mobile_money', amountCents, ...written, toHandOverText: stillToHandOverText(plan) });
+        }}
         onCancel={() => setIsCollected(false)}
       />
     ) : (
