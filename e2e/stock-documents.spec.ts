@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { balanceAt, floorOf } from '../server/books/stock/stock';
 import { MANAGER, OWNER } from '../server/demo/people';
@@ -128,17 +129,37 @@ test('on a phone a delivery asks for one thing after the other', async ({ till }
   await expect(till.getByText('7 pc')).toBeVisible();
 });
 
-test('a shop’s first supplier is added from its first delivery, which goes on with them', async ({ till, server }) => {
+test('a shop’s first suppliers are added from its first delivery, which goes on with them', async ({
+  till,
+  server,
+}) => {
   const { store } = server;
+  const now = new Date().toISOString();
   store.change({}, (write) => {
-    for (const { id } of store.all('suppliers')) write.put('suppliers', { id, deleted_at: new Date().toISOString() });
+    for (const { id } of store.all('suppliers')) write.put('suppliers', { id, deleted_at: now });
   });
   await openAddress(till, '/stockloom/receive');
+  for (const name of ['Nana Traders', 'Volta Mills']) {
+    await button(till, 'New supplier').click();
+    await till.getByLabel('Supplier name').fill(name);
+    await button(till, 'Add supplier').click();
+    await expect(button(till, /^Supplier/)).toContainText(name);
+  }
+  // Who adds none goes on with theirs, also when a colleague adds one later.
   await button(till, 'New supplier').click();
-  await till.getByLabel('Supplier name').fill('Nana Traders');
-  await till
-    .getByRole('button', { name: /^(Save|Create|Add)/ })
-    .last()
-    .click();
-  await expect(button(till, /^Supplier/)).toContainText('Nana Traders');
+  const asked = till.waitForResponse(/warehouse\/suppliers/);
+  await till.goBack();
+  await asked;
+  const known = store.all('suppliers').find(({ name }) => name === 'Volta Mills');
+  const place = store.all('inventory_locations').find(({ name }) => name === 'Tema Warehouse');
+  const askedAgain = till.waitForResponse(/warehouse\/suppliers/);
+  store.change({}, (write) => {
+    write.put('suppliers', { ...known, id: randomUUID(), name: 'Keta Salt' });
+    write.put('inventory_locations', { id: place?.id, name: 'Tema Depot' });
+  });
+  await askedAgain;
+  await button(till, /^Supplier/).click();
+  await expect(button(till.getByRole('dialog'), /^Keta Salt/)).toBeVisible();
+  await till.keyboard.press('Escape');
+  await expect(button(till, /^Supplier/)).toContainText('Volta Mills');
 });

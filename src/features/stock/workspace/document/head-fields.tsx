@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useIsInFront } from '@/components/data';
 import { Button } from '@/components/kit';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import { useNewSupplier } from '../../suppliers/use-new-supplier';
@@ -36,15 +37,18 @@ export function HeadField({ label, minWidth = 220, children }: HeadFieldProps) {
 export function SupplierField({ value, onChange }: { value: string; onChange(supplierId: string): void }) {
   const { suppliers, supplierReading, reload } = useStockloom();
   const newSupplier = useNewSupplier();
-  const [known, setKnown] = useState<readonly string[] | null>(null);
-  const added = known && suppliers.find(({ id }) => !known.includes(id))?.id;
-  const choose = useEffectEvent(onChange);
-  // Whoever comes back from adding one goes on with it.
-  useEffect(() => {
-    if (!added) return;
+  const isInFront = useIsInFront();
+  const [known, setKnown] = useState<typeof suppliers | null>(null);
+  const goOn = useEffectEvent(() => {
+    if (!known || !isInFront || suppliers === known) return;
+    const added = suppliers.find(({ id }) => known.every((one) => one.id !== id));
+    // Whoever added none keeps theirs, also when a colleague adds one later.
     setKnown(null);
-    choose(added);
-  }, [added]);
+    if (added) onChange(added.id);
+  });
+  // Whoever comes back from adding one goes on with it, once the suppliers are read again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each reading is a new list
+  useEffect(goOn, [suppliers]);
   if (supplierReading === 'failed')
     return (
       <HeadField label="Supplier">
@@ -56,7 +60,7 @@ export function SupplierField({ value, onChange }: { value: string; onChange(sup
       variant={suppliers.length === 0 ? 'outline' : 'ghost'}
       title="New supplier"
       onPress={() => {
-        setKnown(suppliers.map(({ id }) => id));
+        setKnown(suppliers);
         newSupplier();
       }}
     />
