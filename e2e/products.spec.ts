@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+import { listedAt, setListed } from '../server/books/catalog/listings';
 import { productsAtOutlet, unitsOf } from '../server/books/catalog/products';
 import { OWNER } from '../server/demo/people';
 import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
@@ -37,6 +39,24 @@ test('a price changed here is the price on the tab, in the overview and at the t
   await goTo(till, `${server.url}/store`, OWNER);
   await till.getByRole('searchbox').fill('kola star 500');
   await expect(till.getByText(/7\.77/).first()).toBeVisible();
+});
+
+test('an outlet that sells nothing leads to what its catalog has, and to a new product where that is empty', async ({
+  till,
+  server,
+}) => {
+  const { store } = server;
+  const outlet = store.all('stores').find(({ name }) => name.startsWith('Adom Wholesale'));
+  const storeId = String(outlet?.id);
+  store.change({}, (write) => setListed(write, store, { storeId, isListed: false }, listedAt(store, storeId)));
+  await openAddress(till, '/products');
+  await expect(button(till, 'Catalog listings')).toBeVisible();
+  const own = { id: randomUUID(), merchant_id: outlet?.merchant_id, name: 'Own catalogue', is_active: true };
+  store.change({}, (write) => {
+    write.put('catalogs', own);
+    write.put('stores', { id: storeId, catalog_id: own.id });
+  });
+  await expect(button(till, 'Add a product')).toBeVisible();
 });
 
 test('each scanned code is searched for by itself', async ({ till, server }) => {

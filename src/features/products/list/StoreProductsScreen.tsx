@@ -5,18 +5,19 @@ import { usePermission } from '@/components/access/use-permission';
 import { CategorySetupBanner } from '@/components/catalog/CategorySetupPrompt';
 import { OutletCatalogHeader } from '@/components/catalog/OutletCatalogHeader';
 import { useProductContext } from '@/components/catalog/use-product-context';
-import { useLocalData } from '@/components/data';
+import { useLocalData, useServerData } from '@/components/data';
 import { Banner, Button, EmptyState, FilterBar, FilterChip, FiltersChip } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
-import { useIsOneOfSeveral } from '@/components/place';
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { outletProductPermissions } from '@/lib/catalog/product-permissions';
 import { passesCatalogImportGate } from '@/lib/intake/gates';
+import { getMerchantCatalog } from '@/services/catalog/business-api-service';
 import { STORE_TILL_CREATE_PRODUCT_HREF } from '@/services/catalog/catalog-routes';
 import { categoryOnboardingService } from '@/services/settings/category-onboarding';
+import { useAuthStore } from '@/stores/auth-store';
 import { Hint, layout } from '../parts';
 import {
   formatStoreProductsMetaTitle,
@@ -67,11 +68,16 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
     list.setActivityFilter('active');
   };
   const narrowing = [stockFilter !== 'all', activityFilter !== 'active'].filter(Boolean).length;
-  // Made anew here, what the other outlets sell would stand in the catalog twice.
-  const listsFromOthers = useIsOneOfSeveral() && passesCatalogImportGate(gateRole, can) && screenExists(LISTINGS_HREF);
-  const whileEmpty = listsFromOthers
+  // Made anew here, what the catalog has already would stand in it twice.
+  const { merchantId } = context;
+  const catalogId = useAuthStore(({ selectedStore }) => selectedStore?.catalog_id);
+  const mayList = rows?.length === 0 && !isNarrowed && can('products', 'update') && screenExists(LISTINGS_HREF);
+  const inCatalog = useServerData(mayList && merchantId && catalogId ? `in-catalog:${catalogId}` : null, () =>
+    getMerchantCatalog(merchantId ?? '', { catalogId, limit: 1 }),
+  );
+  const whileEmpty = inCatalog.data?.total
     ? {
-        title: 'Nothing is on sale here yet. What your other outlets sell can be turned on for this one.',
+        title: 'Nothing is on sale here. Your catalog has products: choose which of them this outlet sells.',
         actionLabel: 'Catalog listings',
         onAction: () => router.push(LISTINGS_HREF),
       }
