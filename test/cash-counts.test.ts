@@ -3,11 +3,14 @@ import { runLocalMigrations } from '@/db/migrations';
 import { onTurn } from '@/db/on-turn';
 import { useTestDb } from '@/db/testing';
 import '@/services/session';
+import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
+import { authService } from '@/services/access/auth';
 import { recordCustomerSettlement } from '@/services/receivables';
 import { createCashCounter } from '@/services/reports/cash-up/save';
 import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
 import { cocoaFor, sell } from '@/services/sales/testing';
+import { writeCashierDayStartedAt } from '@/services/sales/till/cashier-day';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
@@ -246,6 +249,9 @@ async function workOnTwoDevices(seed: number, history: string[]) {
   expect(found).toEqual(found.map(() => 0));
 }
 
+/** What lies in the drawer in the morning, and is no part of any count. */
+const CHANGE = 20_000;
+
 /**
  * The owner ends no shift. On a phone of their own they take back what the cashier sold, with notes out of the drawer that
  * the phone names; the till may count before it has heard of that.
@@ -264,20 +270,21 @@ async function workBesideOwner(seed: number, history: string[]) {
   const [asCashier, asOwner] = [signedIn(cashier, till), signedIn(owner, phone)];
   const note = (what: string) => history.push(`${new Date(trueTime).toISOString().slice(5, 16)} ${what}`);
   let inDrawer = 0;
-  const sales: (Sale & { isOrder: boolean })[] = [];
+  const sales: (Sale & { isOrder: boolean; by: string })[] = [];
   const sellOne = async (cashier_id: string) => {
     const [cents, isOrder] = [random.between(1, 200) * 100, random.chance(0.4)];
     note(
       `${cashier_id === owner.id ? 'the owner' : 'the cashier'} ${isOrder ? 'takes an order' : 'sells'} for ${cents}`,
     );
     const way = isOrder ? { fulfillmentMode: 'deliver_later' } : { customer_id: walkInId };
-    sales.push({ id: await sell(cocoaFor(cents, 'cash', cents, { cashier_id, ...way })), cents, isOrder });
+    const id = await sell(cocoaFor(cents, 'cash', cents, { cashier_id, ...way }));
+    sales.push({ id, cents, isOrder, by: cashier_id });
     if (cashier_id === cashier.id) inDrawer += cents;
   };
-  const takeBackAsOwner = async () => {
+  const takeBackAsOwner = async (notes = inDrawer) => {
     const known = (await readRows('SELECT id FROM transactions')).map(({ id }) => id);
-    const sale = sales.find(({ id, cents }) => known.includes(id) && cents <= inDrawer && random.chance(0.6));
-    if (!sale) return;
+    const sale = sales.find(({ id, cents }) => known.includes(id) && cents <= notes && random.chance(0.6));
+    if (!sale) return {};
     sales.splice(sales.indexOf(sale), 1);
     const way = sale.isOrder ? 'cancel_whole_order' : 'return_everything';
     const { drawers = [], drawerCashCents } = await undo(way, sale.id, 'cash', 2, owner.id);
@@ -286,9 +293,22 @@ async function workBesideOwner(seed: number, history: string[]) {
     const cents = Math.min(sale.cents, drawerCashCents ?? 0);
     note(`the owner takes back ${cents}, out of the drawer of ${drawerOf?.userId ?? 'nobody'}`);
     if (drawerOf?.userId === cashier.id) inDrawer -= cents;
+    return { soldBy: sale.by, paidBy: drawerOf?.userId };
+  };
+  /** The cashier has begun the day at the till, and it is the owner who makes its first sale there. */
+  const openShop = async () => {
+    await writeCashierDayStartedAt(storeId, cashier.id, nowIso());
+    await authService.login({ ...owner, storeId });
+    useAuthStore.setState({ user: owner });
+    await sell(cocoaFor(CHANGE, 'cash', CHANGE, { cashier_id: owner.id, customer_id: walkInId }));
+    itIs(trueTime + 600_000);
+    const { soldBy, paidBy } = await takeBackAsOwner(CHANGE);
+    expect(paidBy).toBe(soldBy);
+    await runSyncCycle('manual');
   };
   for (let day = 0; day < 3; day += 1) {
     itIs(Date.parse('2026-03-10T08:00:00Z') + day * 24 * HOUR);
+    if (random.chance(0.5)) await till(openShop);
     for (let round = 0; round < 3; round += 1) {
       await asCashier(async () => {
         if (random.chance(0.7)) await runSyncCycle('manual');

@@ -10,6 +10,8 @@ export interface CashHolder extends DrawerOwner, ShiftMember {
   /** What no count has covered, and how much of it is of today. */
   heldCents: number;
   todayCents: number;
+  /** Has begun their day, as far as this device knows, and not counted since. */
+  hasStarted: boolean;
 }
 
 /**
@@ -26,12 +28,13 @@ export function drawersToPayFrom(
   const rankOf = (one: CashHolder) => {
     const [isSeller, isRep] = [one.userId === sellerId, one.role?.toLowerCase() === 'agent'];
     if (isSeller && !isRep && one.todayCents > 0) return 0;
-    if (countsCash(one) && !isRep) return one.todayCents > 0 ? 1 : 2;
+    if (countsCash(one) && !isRep) return one.todayCents > 0 || one.hasStarted ? 1 : 2;
     // A rep has it with them, away from here.
     return isSeller ? 4 : null;
   };
   const others = atWork.flatMap((one) => {
-    const rank = one.heldCents > 0 ? rankOf(one) : null;
+    // Before their first sale a cashier pays it out of the change.
+    const rank = one.heldCents > 0 || one.hasStarted ? rankOf(one) : null;
     return rank === null || (one.userId === actor.userId && rank > 0) ? [] : { ...one, rank };
   });
   const own = others.some(({ userId }) => userId === actor.userId) ? [] : [{ ...actor, rank: 3, todayCents: 0 }];

@@ -1,4 +1,5 @@
 import type { ReadDb } from '@/db';
+import { onServerClock } from '@/lib/api/server-clock';
 import { drawersToPayFrom } from '@/lib/cash-up/drawers';
 import { type CashLines, cashMillis, moneyForCounts, sellerCashCents } from '@/lib/cash-up/summary';
 import { rowMillis } from '@/lib/dates/business-hour';
@@ -11,6 +12,7 @@ import type { MoneyInEvent } from '@/lib/reports/money-in/types';
 import { wholeCents } from '@/lib/sales/cents';
 import { readShiftMembers } from '@/services/settings/shift-members';
 import { readCashCounts, readMoneyBooks } from '../money-books';
+import { readCashierDayStartedAt } from '../till/cashier-day';
 
 /** Most refunds are covered by the last days. What nobody has counted for three months isn't in a drawer any more. */
 const DAYS_BACK = [2, 14, 92];
@@ -52,12 +54,18 @@ export async function readDrawers(db: ReadDb, storeId: string, { actor, sellerId
   }
   const { members, cashUpEnabledForCashiers } = await readShiftMembers(db, storeId);
   const morning = Date.parse(storeLocalDayBounds(today, timezone).startIso);
-  const people = members.map((member) => ({
-    ...member,
-    cashUpEnabledForCashiers,
-    heldCents: sellerCashCents(lines, member.userId, () => true),
-    todayCents: sellerCashCents(lines, member.userId, (at) => at >= morning),
-  }));
+  const people = await Promise.all(
+    members.map(async (member) => {
+      const startedAt = await readCashierDayStartedAt(storeId, member.userId, { timezone });
+      return {
+        ...member,
+        cashUpEnabledForCashiers,
+        heldCents: sellerCashCents(lines, member.userId, () => true),
+        todayCents: sellerCashCents(lines, member.userId, (at) => at >= morning),
+        hasStarted: onServerClock(rowMillis(startedAt ?? '')) > (countedUntil.get(member.userId) ?? 0),
+      };
+    }),
+  );
   const { userId, name } = actor;
   return {
     drawerCashCents: wholeCents(Math.min(cents, enoughCents)),
