@@ -16,15 +16,23 @@ export interface UnitDoubt {
 /** So many times more or less than the books hold isn't what anybody expects on a shelf. */
 const FAR_OFF = 3;
 
+/** No delivery that nobody has booked yet is as large as this: so many packs, and so many times what the books hold. */
+const PAST_DELIVERY = { packs: 24, times: 10 };
+
 /** Null where the books say nothing against the unit. Where they hold none, they say nothing at all. */
 function unitDoubt(line: CountLine, product: StockloomProduct, systemQty: number): UnitDoubt | null {
-  if (systemQty <= 0 || !(typedBaseQty(product, line.qtyByUom) > systemQty * FAR_OFF)) return null;
+  const typedQty = typedBaseQty(product, line.qtyByUom);
+  if (systemQty <= 0 || !(typedQty > systemQty * FAR_OFF)) return null;
   const typed = primaryReceiveUom(product);
   const qty = line.qtyByUom[typed.id] ?? 0;
   const smaller = product.uoms.filter(({ factor }) => factor < typed.factor).sort((a, b) => a.factor - b.factor);
+  const isPastDelivery = qty >= PAST_DELIVERY.packs && typedQty > systemQty * PAST_DELIVERY.times;
   for (const likelier of smaller) {
     const qtyByUom = { ...line.qtyByUom, [typed.id]: 0, [likelier.id]: (line.qtyByUom[likelier.id] ?? 0) + qty };
-    if (qty > 0 && typedBaseQty(product, qtyByUom) * FAR_OFF >= systemQty)
+    const meantQty = typedBaseQty(product, qtyByUom);
+    // Far too few can still be nearer to the books than far too many, the largest of the smaller packs first.
+    const isNearer = isPastDelivery && likelier === smaller.at(-1) && meantQty / systemQty > systemQty / typedQty;
+    if (qty > 0 && (meantQty * FAR_OFF >= systemQty || isNearer))
       return { product, systemQty, qty, typed, likelier, meant: { ...line, qtyByUom } };
   }
   return null;
