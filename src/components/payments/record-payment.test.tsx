@@ -13,6 +13,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
+import { openOutlet } from '../../../server/books/outlets';
 import { TINY } from '../../../server/testing';
 import { RecordCustomerPayment } from './RecordCustomerPayment';
 import { RecordSalePayment } from './RecordSalePayment';
@@ -77,6 +78,20 @@ it.each(['Cash', 'MoMo'])('says that an order which was paid off by %s is still 
   } else await press('Confirm payment');
   const said = () => JSON.stringify(asked.mock.calls);
   await waitFor(() => expect(said()).toContain('Not handed over yet: Sale #'), { timeout: 15_000 });
+});
+
+it('says that a debt is owed here, also to a cashier who works at no other outlet of the organisation', async () => {
+  const { store } = server();
+  const owner = store.get('users', TINY.owner.id) ?? expect.unreachable();
+  const other = { columns: { name: 'Osu' }, merchantId: TINY.merchantId, catalogId: null, owner };
+  store.change({}, (write) => openOutlet(write, other));
+  await sell(cocoaFor(9000, 'on_account'));
+  await runSyncCycle('manual');
+  renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
+  await screen.findByText('₵90.00');
+  fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value: '20' } });
+  await press('Continue');
+  await screen.findByText('Customer still owes here');
 });
 
 it('has the server record the money for an online order, and prompts no wallet for it', async () => {

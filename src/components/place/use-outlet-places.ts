@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react';
+import { useLocalData } from '@/components/data';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { peekCachedUserStores } from '@/services/access/auth/user-stores';
 import { loadMembershipStores } from '@/services/session/outlet-entry';
+import { isOneOfSeveral } from '@/services/settings/active-outlet';
 import { useAuthStore } from '@/stores/auth-store';
 import { type OutletFacts, type Place, placeOf, usePlace } from './place';
 
@@ -23,12 +25,15 @@ export function useOutletPlaces(): readonly OutletFacts[] | null {
   return outlets;
 }
 
-/** Whether the person also works at other outlets of this one's organisation. */
+/** Whether its organisation has other outlets, as far as this device knows. */
 export function useIsOneOfSeveral(): boolean {
-  const outlets = useOutletPlaces() ?? [];
   const { storeId } = usePlace();
-  const merchantId = outlets.find(({ id }) => id === storeId)?.merchantId;
-  return Boolean(merchantId) && outlets.filter((outlet) => outlet.merchantId === merchantId).length > 1;
+  const { data = false } = useLocalData(
+    storeId ? `is-one-of-several:${storeId}` : null,
+    ['stores', 'inventory_locations'],
+    () => isOneOfSeveral(storeId),
+  );
+  return data;
 }
 
 /** Null while it isn't known: `PlaceOf` then changes nothing. */

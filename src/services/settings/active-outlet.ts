@@ -20,3 +20,15 @@ export async function resolveActiveOutletDisplay(
   ).catch(() => null);
   return named(id, row?.name);
 }
+
+/** Whoever works at one outlet has no other's record, but each of its places. */
+export const isOneOfSeveral = async (storeId: string): Promise<boolean> =>
+  (await withLocalDb((db) =>
+    db.getFirstAsync(
+      `SELECT 1 FROM stores here WHERE here.id = ?1 AND (
+         EXISTS (SELECT 1 FROM stores WHERE merchant_id = here.merchant_id AND id != ?1)
+         OR EXISTS (SELECT 1 FROM inventory_locations
+           WHERE merchant_id = here.merchant_id AND store_id != ?1 AND deleted_at IS NULL))`,
+      [storeId],
+    ),
+  )) !== null;
