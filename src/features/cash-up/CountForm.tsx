@@ -30,6 +30,8 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
 
   const countedCents = parseCountedCents(typed);
   const expectedCents = summary.cashExpectedCents + (includesOlderCash ? summary.olderCashCents : 0);
+  const overCents = typed.trim() === '' || countedCents === null ? null : countedCents - expectedCents;
+  const isOlderCashOver = !includesOlderCash && summary.olderCashCents > 0 && overCents === summary.olderCashCents;
 
   async function save() {
     if (isSaving.current) return;
@@ -93,8 +95,14 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
       />
       <View aria-live="polite" style={styles.verdict}>
         {outcome ? <Banner tone={outcome.isSaved ? 'success' : 'danger'}>{outcome.text}</Banner> : null}
-        {!outcome && typed.trim() !== '' && countedCents !== null ? (
-          <Variance cents={countedCents - expectedCents} variant="md" />
+        {!outcome && overCents !== null ? <Variance cents={overCents} variant="md" /> : null}
+        {!outcome && isOlderCashOver ? (
+          <View style={styles.question}>
+            <AppText style={[styles.words, { color: colors.neutralStrong }]}>
+              {`Is the ${money(summary.olderCashCents)} from before in it?`}
+            </AppText>
+            <Button title="Yes" variant="outline" onPress={() => setIncludesOlderCash(true)} />
+          </View>
         ) : null}
       </View>
       <Button title="Save cash up" size="lg" fullWidth loading={busy} disabled={isDone} onPress={() => void save()} />
@@ -107,5 +115,7 @@ const styles = StyleSheet.create({
   head: { gap: 2 },
   total: { fontSize: FONT_SIZE.xl + 12, fontWeight: '700', letterSpacing: -1, fontVariant: ['tabular-nums'] },
   amount: { fontSize: FONT_SIZE.lg, fontWeight: '600' },
-  verdict: { minHeight: 24 },
+  verdict: { minHeight: 24, gap: 8 },
+  question: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  words: { flexShrink: 1 },
 });
