@@ -7,6 +7,7 @@ import { SheetActions } from '@/components/kit/SheetActions';
 import { Hint } from '@/components/kit/Words';
 import { DetailCard } from '@/components/split';
 import { InfoRow } from '@/components/staff/InfoRow';
+import { useUncountedCash } from '@/components/staff/use-uncounted-cash';
 import { isSalesRepJob, jobWithPacksLabel } from '@/lib/access/job-roles';
 import {
   mayManageMember,
@@ -27,7 +28,15 @@ interface MemberDetailProps {
 export function MemberDetail({ member, actions, onChangeJob }: MemberDetailProps) {
   const { status, role, displayName } = member;
   const may = useRightsOver(member);
-  const [isSuspending, setIsSuspending] = useState(false);
+  const readUncountedCash = useUncountedCash(member.storeId);
+  const [isAsking, setIsAsking] = useState(false);
+  /** What to know before their access is suspended, once that is asked for. */
+  const [suspendNotes, setSuspendNotes] = useState<readonly (string | null)[] | null>(null);
+  const askSuspend = async () => {
+    setIsAsking(true);
+    setSuspendNotes([await readUncountedCash(member), actions.asAdministrator(member)]);
+    setIsAsking(false);
+  };
   return (
     <DetailCard>
       <View style={styles.column}>
@@ -77,7 +86,8 @@ export function MemberDetail({ member, actions, onChangeJob }: MemberDetailProps
               title="Suspend access"
               variant="outline"
               disabled={!actions.isOnline}
-              onPress={() => setIsSuspending(true)}
+              loading={isAsking}
+              onPress={() => void askSuspend()}
             />
           ) : null}
           {may.remove ? (
@@ -91,11 +101,11 @@ export function MemberDetail({ member, actions, onChangeJob }: MemberDetailProps
           ) : null}
         </View>
       </View>
-      {isSuspending ? (
+      {suspendNotes ? (
         <SuspendSheet
           name={displayName}
-          note={actions.asAdministrator(member)}
-          onClose={() => setIsSuspending(false)}
+          note={suspendNotes.filter(Boolean).join(' ')}
+          onClose={() => setSuspendNotes(null)}
           onSuspend={(reason) => actions.suspend(member, reason)}
         />
       ) : null}
@@ -125,7 +135,7 @@ function useRightsOver(member: StaffMember) {
 
 interface SuspendSheetProps {
   name: string;
-  note: string | null;
+  note: string;
   onClose(): void;
   onSuspend(reason: string): Promise<void>;
 }

@@ -20,6 +20,7 @@ const server = withOpenTill();
 
 it.each([
   ['removed', ['Remove']],
+  ['suspended', ['Suspend access']],
   ['given another job', ['Change job', /^Manager/, 'Save']],
 ])(
   'says what a cashier still has to count before they are %s, since nobody can count it afterwards',
