@@ -56,7 +56,7 @@ export async function readDrawers(db: ReadDb, storeId: string, { actor, sellerId
   const morning = Date.parse(storeLocalDayBounds(today, timezone).startIso);
   const people = await Promise.all(
     members.map(async (member) => {
-      const startedAt = await readCashierDayStartedAt(storeId, member.userId, { timezone });
+      const startedAt = await readCashierDayStartedAt(storeId, member.userId);
       return {
         ...member,
         cashUpEnabledForCashiers,
