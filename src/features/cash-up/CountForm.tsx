@@ -93,7 +93,7 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
         onSubmitEditing={() => isDone || void save()}
         inputStyle={styles.amount}
       />
-      <View aria-live="polite" style={styles.verdict}>
+      <View aria-live="polite" style={[styles.verdict, summary.olderCashCents > 0 && styles.verdictAndQuestion]}>
         {outcome ? <Banner tone={outcome.isSaved ? 'success' : 'danger'}>{outcome.text}</Banner> : null}
         {!outcome && overCents !== null ? <Variance cents={overCents} variant="md" /> : null}
         {!outcome && isOlderCashOver ? (
@@ -116,6 +116,8 @@ const styles = StyleSheet.create({
   total: { fontSize: FONT_SIZE.xl + 12, fontWeight: '700', letterSpacing: -1, fontVariant: ['tabular-nums'] },
   amount: { fontSize: FONT_SIZE.lg, fontWeight: '600' },
   verdict: { minHeight: 24, gap: 8 },
+  /** Else a second tap on "Yes" would save the count. */
+  verdictAndQuestion: { minHeight: 76 },
   question: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   words: { flexShrink: 1 },
 });
