@@ -44,7 +44,7 @@ it.each([
   );
 });
 
-it('cash that pays for what an order came short of isn’t owed for goods not delivered any more', async () => {
+it('the till takes no cash for what an order came short of', async () => {
   const saleId = await order('on_account');
   const item = await readRow('sale_items', `sale_id = '${saleId}'`);
   const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
@@ -55,7 +55,9 @@ it('cash that pays for what an order came short of isn’t owed for goods not de
   renderOnDevice(<CashStep sheet={{ sale } as unknown as PaymentSheet} />);
   await screen.findByText('Exact cash');
   fireEvent.change(screen.getByLabelText('Amount received'), { target: { value: '42' } });
-  expect(screen.getByText(/ received: /).textContent).toMatch(/Customer will owe GH₵10\.00\.$/);
+  expect(screen.getByText(/ received: /).textContent).toContain(
+    'GH₵20.00 clears older debt, GH₵12.00 pays this sale, GH₵10.00 change. Customer will owe GH₵20.00, all of it for goods not delivered.',
+  );
 });
 
 it('money on the account pays first what the customer has got, at the till and at the server', async () => {

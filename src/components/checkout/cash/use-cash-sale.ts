@@ -3,8 +3,7 @@ import { useLocalData } from '@/components/data';
 import type { CashSale, OlderDebt } from '@/lib/checkout/cash-tender';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
-import type { CustomerDebtLine } from '@/lib/receivables/debt-lines';
-import { totalUnpaidOrderRemainingCents } from '@/lib/sales/allocation/oldest-first';
+import { type CustomerDebtLine, undeliveredCentsOf } from '@/lib/receivables/debt-lines';
 import { customerService } from '@/services/customers';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables/payments';
@@ -34,11 +33,14 @@ async function readAccount(storeId: string, customerId: string): Promise<Account
     listCustomerDebtLines(storeId, customerId),
     customerService.getCustomerById(customerId).catch(() => null),
   ]);
-  const [toCome, olderDebts] = [owed.filter((debt) => debt.isToCome), owed.filter((debt) => !debt.isToCome)];
+  const forGoodsTaken = owed.map((debt) => ({
+    saleId: debt.saleId,
+    remainingCents: debt.remainingCents - undeliveredCentsOf([debt]),
+  }));
   return {
-    olderDebts: olderDebts.map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
+    olderDebts: forGoodsTaken.filter(({ remainingCents }) => remainingCents > 0),
     debts: [...owed, ...lines.filter((line) => !line.pickable)],
-    laterCents: awaitingCents + totalUnpaidOrderRemainingCents(toCome),
+    laterCents: awaitingCents + undeliveredCentsOf(owed),
     balanceCents: customer?.credit_balance_cents ?? undefined,
   };
 }
