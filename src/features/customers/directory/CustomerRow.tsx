@@ -21,7 +21,7 @@ function linesOf(customer: Customer): (string | null)[] {
 }
 
 /** A longer amount would lie over the phone number. */
-const LONGEST_BESIDE_PHONE = 14;
+const LONGEST_BESIDE_PHONE = 13;
 
 interface CustomerRowProps {
   customer: Customer;

@@ -115,7 +115,7 @@ export function endingOf(sale: SalesRecord, stage: string): { key: OrderReportSt
 }
 
 /** "Paid out" speaks of an escrow; at the counter a sale is paid, or on account. */
-function moneyLabelOf({ moneyStatusLabel: label, saleChannel, paymentMethod }: SalesRecord): string {
+export function moneyLabelOf({ moneyStatusLabel: label, saleChannel, paymentMethod }: SalesRecord): string {
   if (label === 'Paid out' && !saleChannel.startsWith('marketplace')) return 'Paid';
   return label === 'Unpaid' && isOnAccountPaymentMethod(paymentMethod) ? 'On account' : label;
 }

@@ -13,6 +13,7 @@ import { deliveryAddressSummary, deliveryNavigateUrl } from '@/lib/orders/delive
 import { type FulfillmentStage, parseStage } from '@/lib/orders/fulfillment-stages';
 import { formatItemQuantity } from '@/lib/orders/order-texts';
 import { batchLabelOf, formatOrderDetailTitle } from '@/lib/orders/queue/order';
+import { moneyLabelOf } from '@/lib/orders/report/row';
 import { isVoidStatus } from '@/lib/sales/void-rules';
 import { links } from '@/platform/links';
 import { loadOpenOrder, type OpenOrder, ORDER_QUEUE_TABLES } from '@/services/orders/queue';
@@ -73,7 +74,7 @@ function Details({ order, viewer, actions }: DetailProps & { order: OpenOrder })
           <FulfillmentStatusMark status={order.fulfillmentStatus} style={styles.middle} />
         </View>
         <OrderText as="note" style={order.owedHint ? { color: colors.warningStrong } : null}>
-          {`${order.methodLabel} · ${order.owedHint ?? order.moneyStatusLabel}`}
+          {`${order.methodLabel} · ${order.owedHint ?? moneyLabelOf(order)}`}
         </OrderText>
       </View>
       {isVoidStatus(order.fulfillmentStatus) ? null : (
