@@ -17,7 +17,7 @@ export interface CashSale {
   balanceCents: number;
   /** Oldest first. */
   olderDebts: readonly OlderDebt[];
-  /** What of the balance isn't paid today: a cheque that hasn't cleared yet is to pay it, or its goods are still to come. */
+  /** What of the balance isn't paid today: a cheque that hasn't cleared yet is to pay it, or its goods haven't come. */
   laterCents?: number;
   formatMoney: (cents: number) => string;
 }
@@ -85,7 +85,8 @@ export function previewCash(sale: CashSale, receivedCents: number, keepChange = 
     newCredit: changeToCredit ? rest : newDebt,
     remainingDebt: checkoutDueAfterPaymentCents({
       dueBeforeCents: owedCents,
-      olderClearedCents: debtCleared,
+      // Change that is kept lowers the same balance.
+      olderClearedCents: debtCleared + (changeToCredit ? rest : 0),
       saleUnpaidCents: newDebt,
     }),
     remainingCredit: creditLeftCents + (changeToCredit ? rest : 0),

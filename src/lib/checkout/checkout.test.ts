@@ -50,6 +50,13 @@ describe('cash on a sale of 42.50', () => {
       { change: 0, newCredit: 750, changeToCredit: true, remainingCredit: 750 },
     ],
     [
+      'change that is kept is owed no more',
+      { balanceCents: 2000, laterCents: 2000 },
+      5000,
+      true,
+      { newCredit: 750, remainingDebt: 1250 },
+    ],
+    [
       'store credit pays first',
       { balanceCents: -3000 },
       2000,

@@ -7,7 +7,6 @@ import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
 import { previewCash, previewWithChange, quickAmounts } from '@/lib/checkout/cash-tender';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
 import { undeliveredCentsOf } from '@/lib/receivables/debt-lines';
-import { centsBySale } from '@/lib/receivables/payment-plan';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { StepNote } from '../sheet/ConfirmSteps';
@@ -61,7 +60,6 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
     return preview.isPartialPayment ? 'Take part payment' : 'Complete sale';
   }
 
-  const undeliveredCents = undeliveredCentsOf(debts, centsBySale(preview.olderAllocationLines ?? []));
   const sentence =
     isNamed &&
     formatCheckoutCashPreview({
@@ -71,7 +69,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       thisSaleCents: cashDue - saleUnpaid,
       changeCents: preview.changeToCredit ? preview.newCredit : preview.change,
       dueAfterCents: preview.remainingDebt,
-      undeliveredCents: undeliveredCents + (sale.fulfillmentMode === 'deliver_later' ? saleUnpaid : 0),
+      undeliveredCents: undeliveredCentsOf(debts) + (sale.fulfillmentMode === 'deliver_later' ? saleUnpaid : 0),
       chequeCents: balanceByCheque ? saleUnpaid : 0,
       hasOlderDebt,
       keepChangeAsCredit: preview.changeToCredit,

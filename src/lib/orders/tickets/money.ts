@@ -56,7 +56,8 @@ export function unsuppliedMoneyText(charged: readonly UnsuppliedMoney[], money: 
     paid > 0 && `${money(paid)} was paid for goods that aren't supplied.`,
     onAccount > 0 && `${money(onAccount)} for goods that aren't supplied still stands on the customer's account.`,
   ].filter(Boolean);
-  return facts.length > 0 ? `${facts.join(' ')} The till gives it back with “Undo sale”, which records it.` : null;
+  const way = paid > 0 ? 'gives it back' : 'takes it off';
+  return facts.length > 0 ? `${facts.join(' ')} The till ${way} with “Undo sale”, which records it.` : null;
 }
 
 const TILL_TENDERS = [{ method: 'cash' }, { method: 'mobile_money' }] as const;

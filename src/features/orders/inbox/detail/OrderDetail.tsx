@@ -74,7 +74,7 @@ function Details({ order, viewer, actions }: DetailProps & { order: OpenOrder })
           <FulfillmentStatusMark status={order.fulfillmentStatus} style={styles.middle} />
         </View>
         <OrderText as="note" style={order.owedHint ? { color: colors.warningStrong } : null}>
-          {`${order.methodLabel} · ${order.owedHint ?? moneyLabelOf(order)}`}
+          {[...new Set([order.methodLabel, order.owedHint ?? moneyLabelOf(order)])].join(' · ')}
         </OrderText>
       </View>
       {isVoidStatus(order.fulfillmentStatus) ? null : (
