@@ -178,7 +178,7 @@ describe('two tills that take a customer’s money offline while a third changes
     for (const at of tills) await at(sync);
     expect(server().store.get('customers', customerId)?.credit_balance_cents).toBe(-9000);
     expect(useNoticeStore.getState().notices).toMatchObject([
-      { title: 'Paid twice', message: expect.stringMatching(/credit now\. Sale #\w{6} of .+, GH₵90\.00\.$/) },
+      { title: 'Paid twice', message: expect.stringMatching(/customer’s account\. Sale #\w{6} of .+, GH₵90\.00\.$/) },
     ]);
   });
 });

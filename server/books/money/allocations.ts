@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { orderSettlementIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { areGoodsToCome } from '../../../src/lib/orders/fulfillment-stages';
-import { isMoneyRow } from '../../../src/lib/receivables/credit-balance';
+import { isMoneyRow, isPaymentRow } from '../../../src/lib/receivables/credit-balance';
 import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
 import {
@@ -363,13 +363,13 @@ export function releasePlaced(write: Writer, store: Store, paymentId: unknown): 
 const EARLIER_DEBT = 'payment_balance_allocations';
 
 /**
- * Of a payment on the account, what pays nothing yet, and its shares of what the customer owed from before: where too much
+ * Of a payment on the account or a cheque that has cleared, what pays nothing yet, and its shares of what the customer owed from before: where too much
  * was paid in all, somebody else had paid that already.
  */
 function freeOf(store: Store, payment: Row): [unplaced: number, onEarlierDebt: Row[]] {
-  if (!isPayment(payment) || payment.transaction_id) return [0, []];
+  if (payment.deleted_at || !isPaymentRow(payment) || payment.transaction_id) return [0, []];
   const onEarlierDebt = sharesIn(EARLIER_DEBT, store, payment);
-  return [0 - Number(payment.amount_cents) - sum(sharesOf(store, payment)), onEarlierDebt];
+  return [0 - balanceEffect(payment) - sum(sharesOf(store, payment)), onEarlierDebt];
 }
 
 const sharesIn = (table: string, store: Store, payment: Row): Row[] =>

@@ -53,7 +53,7 @@ export function describeSaleOutcome(sale: ReceiptTransaction, currencyCode?: str
     // What was handed over may cover the sale and yet have gone elsewhere.
     const cleared = movements.find(({ kind }) => kind === 'debit_cleared');
     const detail = cleared ? `${paidTowardEarlierBalanceLine(money(cleared.amountCents))} · ${total} total` : figures;
-    return { kind: 'owed', label: 'Still owed', amount: money(owed.amountCents), detail };
+    return { kind: 'owed', label: 'Still owed on this sale', amount: money(owed.amountCents), detail };
   }
   return { kind: 'paid', label: 'Paid', amount: total, detail: method === 'cash' ? 'No change due' : tender };
 }

@@ -85,7 +85,7 @@ it.each<[string, number, TenderRow[], string[]]>([
 it.each<[Partial<ReceiptTransaction>, string]>([
   [{}, 'Change due GH₵18.00'],
   [{ metadata: { amountReceived: 13_200, change: 0 } }, 'Paid GH₵132.00'],
-  [{ metadata: { amountReceived: 10_000, debtAmount: 3200 } }, 'Still owed GH₵32.00'],
+  [{ metadata: { amountReceived: 10_000, debtAmount: 3200 } }, 'Still owed on this sale GH₵32.00'],
   [{ payment_method: 'card' }, 'Paid GH₵132.00'],
   [{ payment_method: 'on_account', metadata: { debtAmount: 12_000 } }, 'Charged to account GH₵120.00'],
   [{ payment_method: 'cheque', metadata: { amountReceived: 5000 } }, 'Taken by cheque GH₵82.00'],
@@ -103,7 +103,7 @@ it('says after the server has refused its store credit that the sale owes that',
   const rows = [{ type: 'debit', amount_cents: 8200, notes: 'Part payment sale' }];
   const sale = withLedgerTenders({ ...CASH_SALE, metadata }, { rows });
   const { label, amount } = describeSaleOutcome(sale);
-  expect(`${label} ${amount}`).toBe('Still owed GH₵82.00');
+  expect(`${label} ${amount}`).toBe('Still owed on this sale GH₵82.00');
   expect(describeReceiptMoney(sale).notes).toEqual(['GH₵82.00 added to customer debit']);
 });
 

@@ -56,7 +56,7 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
         </Note>
       ) : null}
       {onPick && plan.debts.length > 1 ? (
-        <Note>The oldest debt is paid first. Tap a sale to pay it before the others.</Note>
+        <Note>{`${plan.debts.some((debt) => debt.isToCome) ? 'Goods not delivered are paid last' : 'The oldest debt is paid first'}. Tap a sale to pay it before the others.`}</Note>
       ) : null}
       <View>
         {plan.debts.slice(0, shownCount).map((debt) => (

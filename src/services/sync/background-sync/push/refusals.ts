@@ -123,7 +123,7 @@ const settleShare: Settle = async (row, result, error) => {
 async function tellOfSecondPayment({ payload }: OutboxEntry): Promise<void> {
   const { sale_id: saleId, amount_cents: cents } = parseQueuePayload(payload) ?? {};
   const which = await tellWhichSale(String(saleId), Number(cents));
-  const message = `This was paid already when the payment of this till arrived. The money is the customer’s credit now. ${which}`;
+  const message = `This was paid already when the payment of this till arrived. The money stays on the customer’s account. ${which}`;
   showKeptNotice({ title: 'Paid twice', message });
 }
 
