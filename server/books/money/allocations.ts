@@ -363,8 +363,8 @@ export function releasePlaced(write: Writer, store: Store, paymentId: unknown): 
 const EARLIER_DEBT = 'payment_balance_allocations';
 
 /**
- * Of a payment on the account or a cheque that has cleared, what pays nothing yet, and its shares of what the customer owed from before: where too much
- * was paid in all, somebody else had paid that already.
+ * Of a payment on the account, also by a cheque that has cleared, what pays nothing yet, and its shares of what the customer
+ * owed from before: where too much was paid in all, somebody else had paid that already.
  */
 function freeOf(store: Store, payment: Row): [unplaced: number, onEarlierDebt: Row[]] {
   if (payment.deleted_at || !isPaymentRow(payment) || payment.transaction_id) return [0, []];

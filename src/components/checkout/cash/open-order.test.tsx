@@ -93,17 +93,24 @@ it('what two tills took for the same debt pays no order that is still to come be
   expect(await getOutstandingSalePaymentCents(takenId)).toBe(0);
 });
 
-it('a cheque that has cleared pays an order that would be paid at the door, which asks for nothing more', async () => {
+it('a cheque pays an order that would be paid at the door once it has cleared, and nothing before', async () => {
   const orderId = await order('cod');
   await runSyncCycle('manual');
+  const { store } = server();
+  const payment = { id: 'wallet', store_id: storeId, customer_id: customerId, type: 'mobile_money' };
+  store.change({}, (write) => postCredit(write, store, { ...payment, amount_cents: -1000 }));
   const { id: chequeId } = await recordCustomerPaymentWithAllocations({
     ...{ customerId, storeId, type: 'cheque', amountCents: 4000 },
     chequeDetails: { cheque_number: '7', bank_code: 'gcb' },
   });
+  const owedAfterSync = async () => {
+    for (let cycle = 0; cycle < 3; cycle += 1) await runSyncCycle('manual');
+    return getOutstandingSalePaymentCents(orderId);
+  };
+  expect(await owedAfterSync()).toBe(3000);
   for (const step of ['deposited', 'cleared'] as const)
     await updateChequeStatus(String(chequeId), step, { userId: cashier.id });
-  for (let cycle = 0; cycle < 3; cycle += 1) await runSyncCycle('manual');
-  expect(await getOutstandingSalePaymentCents(orderId)).toBe(0);
+  expect(await owedAfterSync()).toBe(0);
 });
 
 it('money that is taken for an order pays that one, also before it is delivered', async () => {

@@ -33,6 +33,9 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
   const [creditOn, moneyOn] = [centsBySale(plan.creditLines), centsBySale(plan.money.lines)];
   const { paymentCents, creditCents, accountHoldCents, customerStillOwesCents } = plan.money;
   const hiddenCount = plan.debts.length - shownCount;
+  const toComeCount = plan.debts.filter((debt) => debt.isToCome).length;
+  const isMixed = toComeCount > 0 && toComeCount < plan.debts.length;
+  const turn = isMixed ? 'Goods not delivered are paid last' : 'The oldest debt is paid first';
   return (
     <>
       <View style={styles.figures}>
@@ -55,9 +58,7 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
           {`Due is unchanged until the cheque clears.${firstIds.length > 0 ? '' : ' It then pays the oldest debt first.'}`}
         </Note>
       ) : null}
-      {onPick && plan.debts.length > 1 ? (
-        <Note>{`${plan.debts.some((debt) => debt.isToCome) ? 'Goods not delivered are paid last' : 'The oldest debt is paid first'}. Tap a sale to pay it before the others.`}</Note>
-      ) : null}
+      {onPick && plan.debts.length > 1 ? <Note>{`${turn}. Tap a sale to pay it before the others.`}</Note> : null}
       <View>
         {plan.debts.slice(0, shownCount).map((debt) => (
           <DebtRow
