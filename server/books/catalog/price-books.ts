@@ -32,6 +32,15 @@ export function setBookPrice(
 export const livePriceBooks = (store: Store, merchantId: string): Row[] =>
   store.having('price_books', 'merchant_id', merchantId).filter((row) => !row.deleted_at);
 
+/** The books in use that have a price of their own for the unit. */
+export function booksPricing(store: Store, product: Row, unit: Row): { id: string; name: string }[] {
+  const today = store.now().toISOString().slice(0, 10);
+  return livePriceBooks(store, String(product.merchant_id))
+    .filter(({ is_active, valid_to }) => is_active !== false && !(valid_to && String(valid_to).slice(0, 10) < today))
+    .filter(({ id }) => bookCentsOf(bookPriceOf(store, id, product.id, unit.uom_id)) !== null)
+    .map(({ id, name }) => ({ id: String(id), name: String(name) }));
+}
+
 /** Partners, here or at an outlet of theirs, whose members buy by the book. */
 export const partnersWithBook = (store: Store, bookId: unknown): Row[] => {
   const atOutlets = new Set(

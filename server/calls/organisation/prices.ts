@@ -1,6 +1,7 @@
 import { groupBy } from '../../../src/lib/values/group-by';
 import { atMerchant, findOwnRow, outletsOpenTo, ownRow } from '../../auth/access';
 import { currencyOfCatalog } from '../../books/catalog/catalogs';
+import { booksPricing } from '../../books/catalog/price-books';
 import { setOutletUnit } from '../../books/catalog/products';
 import {
   letCostsFollow,
@@ -43,6 +44,7 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
         product_cost_cents: product.cost_cents ?? null,
         ...volumePricesOf(store, product, unit),
         outlet_prices,
+        price_books: booksPricing(store, product, unit),
         snapshot_token: unitTokenOf(product, unit),
       })),
       deferred_product_ids,

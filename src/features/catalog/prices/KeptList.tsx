@@ -2,15 +2,17 @@ import { router } from 'expo-router';
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Body, layout } from '@/components/catalog/parts';
 import { WhatStays } from '@/components/catalog/WhatStays';
-import { Button } from '@/components/kit';
+import { Banner, Button } from '@/components/kit';
 import { LongList } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
+import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { confirm } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { unitsRouteParams } from '@/lib/catalog/product-routes';
 import { type KeptPrice, weightOf } from '@/lib/catalog/what-stays';
-import type { KeptOfProduct } from '@/lib/pricing/session/kept';
+import { booksBeside, type KeptOfProduct } from '@/lib/pricing/session/kept';
 import { formatCount } from '@/lib/text/count';
 import { keptIn, useKeptPricesStore } from '@/stores/kept-prices';
 import { useThemeColor } from '@/theme/theme-store';
@@ -47,6 +49,34 @@ function whereCatalogIs(products: readonly KeptOfProduct[], isSo: (catalog: numb
   return products
     .map((product) => ({ ...product, kept: product.kept.filter(isMeant) }))
     .filter(({ kept }) => kept.length > 0);
+}
+
+/** What partners pay doesn't follow the catalog. */
+function BooksBeside({ session }: { session: PriceSession }) {
+  const { sent, rows, busy } = useStore(session.state);
+  const canChange = useMerchantRights().can('price_books', 'update');
+  const books = sent && busy !== 'saving' ? booksBeside(rows, sent) : [];
+  if (books.length === 0) return null;
+  return (
+    <Banner tone="warning">
+      <View style={layout.wrap}>
+        <Body variant="sm" style={styles.words}>
+          {`Price books keep their prices: ${books.map(({ name }) => name).join(', ')}.`}
+        </Body>
+        {canChange
+          ? books.map(({ id, name }) => (
+              <Button
+                key={id}
+                size="sm"
+                variant="outline"
+                title={`Change ${name}`}
+                onPress={() => router.push(`/merchant/price-books/${encodeURIComponent(id)}`)}
+              />
+            ))
+          : null}
+      </View>
+    </Banner>
+  );
 }
 
 /** On the last page, the products of which something keeps an old price. */
@@ -86,6 +116,7 @@ export function KeptList({ session, merchantId, header }: KeptListProps) {
         header={
           <>
             {header}
+            <BooksBeside session={session} />
             {left.length > 0 ? (
               <View style={styles.heading}>
                 <View style={styles.words}>

@@ -72,3 +72,18 @@ it('lowers no outlet’s price before somebody has read from which to which', as
   await waitFor(() => expect(screen.getAllByText(/stays at/)).toHaveLength(1));
   screen.getByText(/stays at .*46\.00 \(.*49\.50 in the catalog\)/);
 });
+
+it('names the price books in use whose partners go on paying the old price', async () => {
+  server().store.change({}, (write) => {
+    for (const [id, is_active] of [
+      ['Retailers', true],
+      ['Old friends', false],
+    ] as const) {
+      write.put('price_books', { id, name: id, merchant_id: merchantId, catalog_id: null, is_active });
+      const unit = { price_book_id: id, product_id: cocoa.id, uom_id: pieceId };
+      write.put('price_book_sell_options', { id: `${id}-cocoa`, ...unit, sell_price_cents: 4000 });
+    }
+  });
+  await raiseAllByTenPercent();
+  screen.getByText('Price books keep their prices: Retailers.');
+});

@@ -12,15 +12,19 @@ export interface KeptOfProduct {
   kept: readonly KeptPrice[];
 }
 
+function savedIn(results: readonly PriceSaveResult[]): (key: string) => boolean {
+  const answers = latestResults(results);
+  return (key) => ['saved', 'unchanged'].includes(answers.get(key)?.status ?? '');
+}
+
 /** After a save, by product. Units that somebody left out, or that failed, are known to be old. */
 export function pricesAfter(
   rows: readonly PriceRow[],
   { changes, results }: { changes: readonly PriceChange[]; results: readonly PriceSaveResult[] },
   excluded: ReadonlySet<string>,
 ): { productId: string; units: PricedUnit[]; changed: ChangedUnits }[] {
-  const answers = latestResults(results);
+  const isSaved = savedIn(results);
   const sent = new Map(changes.map((change) => [rowKey(change), change]));
-  const isSaved = (key: string) => ['saved', 'unchanged'].includes(answers.get(key)?.status ?? '');
   const touched = new Set(changes.filter((change) => isSaved(rowKey(change))).map(({ product_id }) => product_id));
   const known = rows.filter(({ product_id, key }) => {
     return touched.has(product_id) && !excluded.has(key) && (!sent.has(key) || isSaved(key));
@@ -34,6 +38,17 @@ export function pricesAfter(
       changed: { prices: changed('sell_price_cents'), costs: changed('buy_cost_cents') },
     };
   });
+}
+
+/** The price books that go on with their own amounts for units whose price was saved. */
+export function booksBeside(
+  rows: readonly PriceRow[],
+  { changes, results }: { changes: readonly PriceChange[]; results: readonly PriceSaveResult[] },
+): { id: string; name: string }[] {
+  const isSaved = savedIn(results);
+  const priced = new Set(changes.filter((change) => change.sell_price_cents !== undefined).map(rowKey));
+  const books = rows.flatMap(({ key, price_books = [] }) => (priced.has(key) && isSaved(key) ? price_books : []));
+  return [...new Map(books.map((book) => [book.id, book])).values()];
 }
 
 const NONE: ReadonlySet<string> = new Set();

@@ -49,6 +49,8 @@ interface OtherPrices {
     channel: TierChannel | null;
   }[];
   outlet_prices?: readonly { store_id: string; store_name: string; sell_price_cents: number }[];
+  /** Those in use that have a price of their own for it. */
+  price_books?: readonly { id: string; name: string }[];
 }
 
 /** As the session edits it. */
