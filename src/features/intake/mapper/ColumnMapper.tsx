@@ -49,8 +49,10 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const settle = (columns: readonly number[]) => change({ settled: [...settled, ...columns] });
   const before = imports.find(({ hash }) => hash === selection.file?.hash);
 
-  const filled = preview?.rows.filter((row) => !isBulkRowBlank(row)) ?? [];
-  const plan = preview && !issues.length ? planDraftMerge(rows, filled, { imported, nameStyle }) : null;
+  const filled = read.filter((row) => !isBulkRowBlank(row));
+  const landing = planDraftMerge(rows, filled, { imported, nameStyle });
+  const taken = [...landing.add, ...landing.update.map(({ next }) => next)];
+  const plan = preview && !issues.length ? landing : null;
   const label = plan && uploadAddLabel({ add: plan.add.length, update: plan.update.length });
 
   const leftOut = plan ? plan.dropped.length + (preview?.leftOut?.length ?? 0) : 0;
@@ -148,8 +150,8 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
             ))
           : null}
       </ScrollView>
-      {read.length ? (
-        <TillSamples rows={read} profile={profile} isShort={open.length > 0 && width < KIT_WIDE_BREAKPOINT} />
+      {taken.length ? (
+        <TillSamples rows={taken} profile={profile} isShort={open.length > 0 && width < KIT_WIDE_BREAKPOINT} />
       ) : null}
       <View style={styles.foot}>
         <Hint role="status" style={styles.words}>
