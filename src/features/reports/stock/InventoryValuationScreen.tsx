@@ -43,7 +43,7 @@ export function InventoryValuationScreen() {
       label: 'Value at cost',
       icon: 'cash-outline',
       value: money(totals.costValueCents),
-      meta: 'As bought',
+      meta: 'At what they cost now',
     },
     {
       key: 'retail',
