@@ -123,6 +123,8 @@ function plainProblem(row: BulkProductRow, options: PackagingOptions, stock: num
   return isDefaultUom(row.uom) && !isWhole(stock) ? problem('other', notWhole('Piece')) : null;
 }
 
+export const CHECK_PACK_MESSAGE = 'Check the pack size, then apply the units.';
+
 function findPackagingProblem(
   row: BulkProductRow,
   plan: PackagingPlan,
@@ -141,7 +143,7 @@ function findPackagingProblem(
   if (!confirmed) {
     const { confidence, issues } = packaging;
     const doubtful = confidence === 'conflict' || confidence === 'none' || (confidence === 'medium' && issues?.length);
-    if (doubtful) return problem('pack', 'Check the pack size, then apply the units.');
+    if (doubtful) return problem('pack', CHECK_PACK_MESSAGE);
     return findPackagingProblem(row, plan, options, true) ?? problem('units', 'Review and apply the generated units.');
   }
 

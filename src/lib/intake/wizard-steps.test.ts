@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { reviewBucketActions } from './buckets';
 import { reviewIntakeDraft } from './review';
 import { type BulkProductRow, createEmptyBulkRow } from './row';
-import { withSellingUnit } from './unit-fixes';
+import { canApplyUnits, withPackText, withReading, withSellingUnit } from './unit-fixes';
 import { idsNeedingSellingUnit, reviewForUnits, wizardStageForReason } from './wizard-steps';
 
 it.each([
@@ -49,4 +49,20 @@ it('a weighed product without a unit waits for one, and is ready with it', () =>
   const weighed = withSellingUnit(rice, 'kilogram');
   expect(weighed.packaging).toMatchObject({ singleUnit: 'Kilogram', confirmed: true });
   expect(reviewIntakeDraft([weighed], true).ready).toHaveLength(1);
+});
+
+it('a pack that its prices speak against says so, and what settles it', () => {
+  const bag = { text: '30 sachets', outerUnit: 'Bag' };
+  const prices = { priceUnitKey: 'level-0', evidence: { unitPrice: '0.5' } };
+  const water = {
+    ...createEmptyBulkRow(),
+    name: 'Water',
+    price: '9',
+    packaging: { ...bag, ...prices, confirmed: false },
+  };
+  const chosen = withReading(water, bag);
+  expect(reviewForUnits(reviewIntakeDraft([chosen], true)).reasons[0]?.message).toBe(
+    'Your prices imply 18 per pack, but this reading is 30 sachets. Type the right pack size and press “Set”.',
+  );
+  expect(canApplyUnits(withPackText(chosen, '30'))).toBe(true);
 });

@@ -2,7 +2,7 @@ import { applyNameStyle, applyNameStyleToRows, type NameStyle, storedNameStyle }
 import type { ProfileChoice } from './profile';
 import { type BulkReview, countReasons, type ReviewOptions, type ReviewProblem, type ReviewReason } from './review';
 import type { BulkProductRow } from './row';
-import { type IntakeProfile, packagingRowProblem } from './row-problems';
+import { CHECK_PACK_MESSAGE, type IntakeProfile, packagingRowProblem } from './row-problems';
 import { canConfirmUnits } from './unit-fixes';
 import type { WizardStage } from './wizard';
 
@@ -32,7 +32,14 @@ export function reviewForUnits(review: BulkReview, options?: ReviewOptions): Bul
     if (pack?.code === 'pack') return { ...reason, code: 'pack', message: pack.message };
     return pack?.code === 'names' ? { ...reason, code: 'units', message: pack.message } : reason;
   });
-  return { ...review, reasons, buckets: countReasons(reasons) };
+  return { ...review, reasons: reasons.map(withDoubt), buckets: countReasons(reasons) };
+}
+
+/** A reading against which the prices speak is asked about again, however often it is chosen: typed, it counts. */
+function withDoubt(reason: ReviewReason): ReviewReason {
+  if (reason.message !== CHECK_PACK_MESSAGE) return reason;
+  const [doubt = ''] = reason.row.packaging?.issues ?? [];
+  return { ...reason, message: `${doubt} Type the right pack size and press “Set”.`.trim() };
 }
 
 /** Weighed rows whose list doesn't say by what they are sold. */
