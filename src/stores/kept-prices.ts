@@ -1,18 +1,38 @@
 import { create } from 'zustand';
+import { persist } from 'zustand/middleware';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { type ChangedUnits, isAmong, type KeptPrice, type PricedUnit, whatStays } from '@/lib/catalog/what-stays';
+import { isRecord } from '@/lib/values/guards';
+import { storedPreferences } from '@/lib/values/stored-preferences';
 import { useAuthStore } from './auth-store';
 
 interface KeptList {
   prices: readonly KeptPrice[];
   /** By the person, until the next new price. */
   isClosed: boolean;
+  /** From before a restart: somebody may have changed the prices since. */
+  isUnread?: boolean;
 }
 
 type KeptLists = ReadonlyMap<string, KeptList>;
 
-/** What new prices and costs have left at old ones, by product, for as long as it is true. */
-export const useKeptPricesStore = create<{ lists: KeptLists }>()(() => ({ lists: new Map() }));
+const MOST_STORED = 500;
+const storedFor = (userId = '') => `kept-prices:${userId}`;
+
+/** What new prices and costs have left at old ones, by product, for as long as it is true. Each person has their own. */
+export const useKeptPricesStore = create<{ lists: KeptLists }>()(
+  persist((): { lists: KeptLists } => ({ lists: new Map() }), {
+    name: storedFor(useAuthStore.getState().user?.id),
+    storage: storedPreferences(),
+    partialize: ({ lists }) => ({
+      lists: [...lists]
+        .filter(([, { prices }]) => prices.length > 0)
+        .slice(-MOST_STORED)
+        .map(([key, list]) => [key, { ...list, isUnread: true }]),
+    }),
+    merge: (stored) => ({ lists: new Map(isRecord(stored) && Array.isArray(stored.lists) ? stored.lists : []) }),
+  }),
+);
 
 /** An outlet charges other prices than the catalog. */
 export const keptListKey = (context: ProductContext, productId: string): string =>
@@ -22,7 +42,7 @@ const NONE: readonly KeptPrice[] = [];
 
 export function keptIn(lists: KeptLists, key: string | null): readonly KeptPrice[] {
   const list = lists.get(key ?? '');
-  return list && !list.isClosed ? list.prices : NONE;
+  return list && !list.isClosed && !list.isUnread ? list.prices : NONE;
 }
 
 /** Before a save. An outlet goes on where the catalog's page has stopped. */
@@ -71,5 +91,8 @@ export function dropKeptPrices(products: readonly { key: string; kept: readonly 
 }
 
 useAuthStore.subscribe((auth, before) => {
-  if (auth.user?.id !== before.user?.id) useKeptPricesStore.setState({ lists: new Map() });
+  if (auth.user?.id === before.user?.id) return;
+  const { persist: stored } = useKeptPricesStore;
+  stored.setOptions({ name: storedFor(auth.user?.id) });
+  void stored.rehydrate();
 });

@@ -8,8 +8,9 @@ import { keptIn, keptListKey, useKeptPricesStore } from '@/stores/kept-prices';
 export function useKeptPrices(context: ProductContext | null, productId: string) {
   const key = context && keptListKey(context, productId);
   const kept = useKeptPricesStore(({ lists }) => keptIn(lists, key));
+  const list = useKeptPricesStore(({ lists }) => lists.get(key ?? ''));
   useServerData(
-    kept.length > 0 ? `kept-prices:${key}` : null,
+    list?.prices.length && !list.isClosed ? `kept-prices:${key}` : null,
     async () => context && recheckKeptPrices(context, productId),
     OVERVIEW_INVALIDATING_TABLES,
   );

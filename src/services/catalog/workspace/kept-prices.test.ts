@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { changesSince } from '@/lib/values/changes';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { keptIn, keptListKey, useKeptPricesStore } from '@/stores/kept-prices';
 import { TINY } from '../../../../server/testing';
 import { setOutletBasePrice } from '../outlet-price';
 import { updateProduct } from '../product-service/update';
@@ -9,7 +10,7 @@ import { saveListings } from '../save-at-outlets';
 import { saveProductPriceTiers } from '../units/price-tiers';
 import { saveProductUomStack } from '../units/unit-stacks';
 import { createProductWorkspaceAdapter } from '.';
-import { watchKeptPrices, watchOutlets } from './kept-prices';
+import { recheckKeptPrices, watchKeptPrices, watchOutlets } from './kept-prices';
 
 const { storeId, merchantId, pieceId, boxId, products } = TINY;
 const [{ id }] = products;
@@ -55,4 +56,20 @@ it('names for each outlet that gets a price of its own what else it sells as bef
   const sinceSave = await watchOutlets(merchantId, id);
   await saveListings(merchantId, id, [{ store_id: storeId, price_cents: 5000 }]);
   expect(await sinceSave()).toEqual([expect.stringMatching(/: Box stays at .*520\.00\.$/)]);
+});
+
+it('goes on after a restart with what is still true', async () => {
+  const labels = () => keptIn(useKeptPricesStore.getState().lists, keptListKey(outlet, id)).map(({ label }) => label);
+  const sinceSave = await watchKeptPrices(outlet, id);
+  await saveUnits(5000, 52_000);
+  await sinceSave();
+  const restart = () => useKeptPricesStore.persist.rehydrate();
+  await restart();
+  expect(labels()).toEqual([]);
+  await recheckKeptPrices(outlet, id);
+  expect(labels()).toEqual(['Box']);
+  await restart();
+  await saveUnits(5000, 58_000);
+  await recheckKeptPrices(outlet, id);
+  expect(labels()).toEqual([]);
 });
