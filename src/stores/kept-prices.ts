@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { type ChangedUnits, isAmong, type KeptPrice, type PricedUnit, whatStays } from '@/lib/catalog/what-stays';
+import { groupBy } from '@/lib/values/group-by';
 import { isRecord } from '@/lib/values/guards';
 import { storedPreferences } from '@/lib/values/stored-preferences';
 import { useAuthStore } from './auth-store';
@@ -10,7 +11,7 @@ interface KeptList {
   prices: readonly KeptPrice[];
   /** By the person, until the next new price. */
   isClosed: boolean;
-  /** From before a restart: somebody may have changed the prices since. */
+  /** From before a restart, or another page: a page of the product reads first whether they are still so. */
   isUnread?: boolean;
 }
 
@@ -72,6 +73,18 @@ export function notePrices(products: readonly ProductPrices[]): void {
       return [key, { prices: whatStays(units, changed, earlier ?? prices), isClosed: isClosed && !isNews }];
     }),
   );
+}
+
+/** Costs that a delivery came with others than, found still so by the product's pages before these name them. */
+export function noteKeptCosts(storeId: string, costs: readonly (KeptPrice & { productId: string })[]): void {
+  const { lists } = useKeptPricesStore.getState();
+  const news = [...groupBy(costs, ({ productId }) => productId)].flatMap(([id, kept]) =>
+    [keptListKey({ kind: 'store', storeId, merchantId: null }, id), `catalog:${id}`].map((key) => {
+      const before = (lists.get(key)?.prices ?? NONE).filter((price) => !isAmong(kept, price));
+      return [key, { prices: [...before, ...kept], isClosed: false, isUnread: true }] as const;
+    }),
+  );
+  change(news);
 }
 
 export function closeKeptList(key: string): void {

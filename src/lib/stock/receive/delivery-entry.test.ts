@@ -56,6 +56,8 @@ it('names each cost that a delivery leaves once, with its unit', () => {
     ['the cost of P (u12)', 1200],
     ['the cost of P (u1)', 100],
   ]);
+  const byPiece = new Map([['p', product(unit(12), unit(1, 100))]]);
+  expect(keptCosts(lines.slice(0, 1), byPiece)).toMatchObject([{ cents: 1200, held: { uomId: 'u1', cents: 100 } }]);
 });
 
 it('sends what is whole, with its cost only from somebody who sees costs', () => {

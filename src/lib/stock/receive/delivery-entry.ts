@@ -138,6 +138,7 @@ export function keptCosts(lines: readonly DeliveryLine[], products: ProductsById
     const unit = deliveryUnit(product, line);
     const cents = resolveUnitCostCents(unit, uoms, { ...product, unitPriceGhs: 0 });
     if (cents === 0 || cents === typed) return [];
+    const held = [unit, ...uoms].find(({ buying }) => buying?.costCents) ?? baseUom(product);
     const unitName = uoms.length > 1 || unit.factor !== 1 ? `${name} (${unit.label})` : name;
     const cost = {
       kind: 'cost' as const,
@@ -146,6 +147,8 @@ export function keptCosts(lines: readonly DeliveryLine[], products: ProductsById
       unitName,
       label: `the cost of ${unitName}`,
       cents,
+      /** The unit's own cost, or that from which it is worked out. */
+      held: { uomId: held.id, cents: held.buying?.costCents || Math.round(product.unitCostGhs * 100) },
     };
     return [[`${id}:${unit.id}`, cost] as const];
   });

@@ -16,6 +16,7 @@ import {
   receivedAtFromDate,
 } from '@/lib/stock/receive';
 import { placeById } from '@/lib/stock/workspace';
+import { noteKeptCosts } from '@/stores/kept-prices';
 import { useStockloom } from '../../workspace';
 import { useDelivery } from '../../workspace/document/use-delivery';
 import { useLeadingPage } from '../../workspace/document/use-kept-document';
@@ -38,7 +39,7 @@ export function useDeliveryForm() {
   const { locations, productsById, hydrate } = useStockloom();
   const { warehouse, isLoading: isChoosing } = useWarehouse();
   const showsCosts = useCanViewCosts();
-  const { money } = useOutletMoney();
+  const { money, storeId } = useOutletMoney();
   const today = calendarYmd(new Date(useNow(60_000)));
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const delivery = useDelivery({
@@ -80,6 +81,10 @@ export function useDeliveryForm() {
     router.dismissTo(DELIVERIES_ROUTE);
     const kept = showsCosts ? keptCosts(draft.lines, products) : [];
     if (kept.length === 0) return showSuccessToast(POSTED);
+    noteKeptCosts(
+      storeId,
+      kept.map(({ held, ...cost }) => ({ ...cost, ...held })),
+    );
     // Whoever sees costs may change them.
     const ways = kept.slice(0, MOST_WAYS).map(({ productId, uomId, unitName }) => ({
       text: `Change ${unitName}`,
