@@ -35,10 +35,18 @@ export const livePriceBooks = (store: Store, merchantId: string): Row[] =>
 /** The books in use that have a price of their own for the unit. */
 export function booksPricing(store: Store, product: Row, unit: Row): { id: string; name: string }[] {
   const today = store.now().toISOString().slice(0, 10);
-  return livePriceBooks(store, String(product.merchant_id))
-    .filter(({ is_active, valid_to }) => is_active !== false && !(valid_to && String(valid_to).slice(0, 10) < today))
-    .filter(({ id }) => bookCentsOf(bookPriceOf(store, id, product.id, unit.uom_id)) !== null)
-    .map(({ id, name }) => ({ id: String(id), name: String(name) }));
+  const isInUse = ({ deleted_at, is_active, valid_to, catalog_id }: Row) =>
+    !deleted_at &&
+    is_active !== false &&
+    !(valid_to && String(valid_to).slice(0, 10) < today) &&
+    (!catalog_id || catalog_id === product.catalog_id);
+  return store
+    .ofProduct('price_book_sell_options', String(product.id))
+    .filter((price) => price.uom_id === unit.uom_id && bookCentsOf(price) !== null)
+    .flatMap((price) => {
+      const book = store.get('price_books', String(price.price_book_id));
+      return book && isInUse(book) ? [{ id: String(book.id), name: String(book.name) }] : [];
+    });
 }
 
 /** Partners, here or at an outlet of theirs, whose members buy by the book. */
