@@ -18,7 +18,8 @@ interface KeptList {
 type KeptLists = ReadonlyMap<string, KeptList>;
 
 const MOST_STORED = 500;
-const storedFor = (userId = '') => `kept-prices:${userId}`;
+/** Goes with the device's data: it holds costs. */
+const storedFor = (userId = '') => `pos:kept-prices:${userId}`;
 
 /** What new prices and costs have left at old ones, by product, for as long as it is true. Each person has their own. */
 export const useKeptPricesStore = create<{ lists: KeptLists }>()(
@@ -81,7 +82,8 @@ export function noteKeptCosts(storeId: string, costs: readonly (KeptPrice & { pr
   const news = [...groupBy(costs, ({ productId }) => productId)].flatMap(([id, kept]) =>
     [keptListKey({ kind: 'store', storeId, merchantId: null }, id), `catalog:${id}`].map((key) => {
       const before = (lists.get(key)?.prices ?? NONE).filter((price) => !isAmong(kept, price));
-      return [key, { prices: [...before, ...kept], isClosed: false, isUnread: true }] as const;
+      const prices = [...before, ...kept.map((cost) => ({ ...cost, isDelivered: true }))];
+      return [key, { prices, isClosed: false, isUnread: true }] as const;
     }),
   );
   change(news);

@@ -39,6 +39,8 @@ export interface KeptPrice {
   storeId?: string;
   /** Where the price of the unit itself is new. */
   newCents?: number | null;
+  /** Old beside what a delivery came for, not beside another unit's new cost. */
+  isDelivered?: boolean;
 }
 
 export interface ChangedUnits {
@@ -73,8 +75,10 @@ export function whatStays(
   return kept.sort((a, b) => weightOf(b) - weightOf(a));
 }
 
-export const isAmong = (list: readonly KeptPrice[], { kind, uomId, storeId, cents }: KeptPrice) =>
-  list.some((old) => old.kind === kind && old.uomId === uomId && old.storeId === storeId && old.cents === cents);
+const findIn = (list: readonly KeptPrice[], { kind, uomId, storeId, cents }: KeptPrice) =>
+  list.find((old) => old.kind === kind && old.uomId === uomId && old.storeId === storeId && old.cents === cents);
+
+export const isAmong = (list: readonly KeptPrice[], price: KeptPrice) => findIn(list, price) !== undefined;
 
 /** A pack that costs what its pieces do now has no old price. */
 function othersThan(
@@ -91,10 +95,12 @@ function othersThan(
   const news = amounts.filter(({ uomId }) => changed.has(uomId));
   const others = amounts.filter(({ uomId }) => !changed.has(uomId));
   // Whoever goes on from the bottle to the crate that was named isn't told that the bottle stays.
-  const isGoingOn = news.every(({ uomId }) => earlier.some((old) => old.kind === kind && old.uomId === uomId));
-  return others.filter((unit) =>
-    isGoingOn ? isAmong(earlier, unit) : !news.some((other) => isWorthTheSame(unit, other)),
+  const isGoingOn = news.every(({ uomId }) =>
+    earlier.some((old) => old.kind === kind && old.uomId === uomId && !old.isDelivered),
   );
+  return others
+    .filter((unit) => (isGoingOn ? isAmong(earlier, unit) : !news.some((other) => isWorthTheSame(unit, other))))
+    .map((unit) => (isGoingOn && findIn(earlier, unit)?.isDelivered ? { ...unit, isDelivered: true } : unit));
 }
 
 /** The unit's own prices beside the one that was changed. */

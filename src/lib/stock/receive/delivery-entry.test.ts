@@ -49,15 +49,18 @@ const line = (qty: number, cost?: string, productId = 'p'): DeliveryLine => ({
 
 it('names each cost that a delivery leaves once, with its unit', () => {
   const boxed = new Map([['p', product(unit(12, 1200), unit(1, 100))]]);
-  expect(keptCosts([line(1, '5')], products)).toMatchObject([{ label: 'the cost of P (u12)', cents: 400 }]);
+  expect(keptCosts([line(1, '5')], products)).toMatchObject([{ label: 'the cost of P (Unit of 12)', cents: 400 }]);
   const at = (size: number, cost?: string) => ({ ...line(1, cost), uomId: `u${size}`, qtyByUom: { [`u${size}`]: 1 } });
   const lines = [at(12, '13'), at(12, '14'), at(1, '1.10'), at(1), at(1, '1.00')];
   expect(keptCosts(lines, boxed).map(({ label, cents }) => [label, cents])).toEqual([
-    ['the cost of P (u12)', 1200],
-    ['the cost of P (u1)', 100],
+    ['the cost of P (Unit of 12)', 1200],
+    ['the cost of P (Unit of 1)', 100],
   ]);
-  const byPiece = new Map([['p', product(unit(12), unit(1, 100))]]);
-  expect(keptCosts(lines.slice(0, 1), byPiece)).toMatchObject([{ cents: 1200, held: { uomId: 'u1', cents: 100 } }]);
+  const onlyByBox = { ...product({ ...unit(1), buying: undefined }, unit(12)), unitCostGhs: 1 };
+  for (const byPiece of [product(unit(12), unit(1, 100)), onlyByBox]) {
+    const kept = keptCosts(lines.slice(0, 1), new Map([['p', byPiece]]));
+    expect(kept).toMatchObject([{ cents: 1200, held: { uomId: 'u1', cents: 100 } }]);
+  }
 });
 
 it('sends what is whole, with its cost only from somebody who sees costs', () => {

@@ -131,14 +131,15 @@ export const flattenDelivery = (
 /** A delivery leaves the product's cost as it is. Where another was typed, somebody should know, once for each unit. */
 export function keptCosts(lines: readonly DeliveryLine[], products: ProductsById) {
   const kept = lines.filter(isFilled).flatMap((line) => {
-    const product = products.get(line.productId);
+    const whole = products.get(line.productId);
     const typed = typedCostCents(line.cost ?? '');
-    if (!product || typed === null) return [];
+    if (!whole || typed === null) return [];
+    const product = inBuyingUnits(whole);
     const { id, name, uoms } = product;
     const unit = deliveryUnit(product, line);
     const cents = resolveUnitCostCents(unit, uoms, { ...product, unitPriceGhs: 0 });
     if (cents === 0 || cents === typed) return [];
-    const held = [unit, ...uoms].find(({ buying }) => buying?.costCents) ?? baseUom(product);
+    const held = [unit, ...uoms].find(({ buying }) => buying?.costCents) ?? baseUom(whole);
     const unitName = uoms.length > 1 || unit.factor !== 1 ? `${name} (${unit.label})` : name;
     const cost = {
       kind: 'cost' as const,

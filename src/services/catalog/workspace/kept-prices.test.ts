@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { changesSince } from '@/lib/values/changes';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { keptIn, keptListKey, useKeptPricesStore } from '@/stores/kept-prices';
+import { keptIn, keptListKey, noteKeptCosts, useKeptPricesStore } from '@/stores/kept-prices';
 import { TINY } from '../../../../server/testing';
 import { setOutletBasePrice } from '../outlet-price';
 import { updateProduct } from '../product-service/update';
@@ -19,10 +19,12 @@ const catalog = { kind: 'catalog', merchantId, catalogId: null } as const;
 
 withOpenTill();
 
-const saveUnits = (pieceCents: number, boxCents: number) => {
+const saveUnits = (pieceCents: number, boxCents: number, costs: { piece?: number; box?: number } = {}) => {
   const sold = { allow_selling: true, pos_enabled: true };
   const piece = { ...sold, uom_id: pieceId, conversion_factor: 1, sell_price_cents: pieceCents };
   const box = { ...sold, uom_id: boxId, conversion_factor: 12, sell_price_cents: boxCents };
+  Object.assign(piece, costs.piece && { buy_cost_cents: costs.piece });
+  Object.assign(box, costs.box && { buy_cost_cents: costs.box });
   return saveProductUomStack(id, [piece, box], pieceId);
 };
 
@@ -72,4 +74,15 @@ it('goes on after a restart with what is still true', async () => {
   await saveUnits(5000, 58_000);
   await recheckKeptPrices(outlet, id);
   expect(labels()).toEqual([]);
+});
+
+it('names a cost that didn’t agree, also where the changed one was known to be old from a delivery', async () => {
+  await saveUnits(4500, 52_000, { piece: 3000, box: 42_000 });
+  noteKeptCosts(storeId, [
+    { kind: 'cost', productId: id, uomId: boxId, unitName: 'Box', label: 'the cost of Box', cents: 42_000 },
+  ]);
+  await recheckKeptPrices(outlet, id);
+  const sinceSave = await watchKeptPrices(outlet, id);
+  await saveUnits(4500, 52_000, { piece: 3000, box: 45_000 });
+  expect((await sinceSave()).map(({ label }) => label)).toEqual(['the cost of Piece']);
 });

@@ -79,7 +79,7 @@ export function useDeliveryForm() {
     const id = await delivery.post(entry, (reason) => showError('Failed to save receive stock entry', reason));
     if (id === null) return;
     router.dismissTo(DELIVERIES_ROUTE);
-    const kept = showsCosts ? keptCosts(draft.lines, products) : [];
+    const kept = showsCosts ? keptCosts(draft.lines, productsById) : [];
     if (kept.length === 0) return showSuccessToast(POSTED);
     noteKeptCosts(
       storeId,
