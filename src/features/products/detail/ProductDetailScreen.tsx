@@ -145,7 +145,8 @@ interface ProductWorkspaceProps {
 
 function ProductWorkspace({ workspace, tab, sheet }: ProductWorkspaceProps) {
   const { context, product, sections, isReadOnly, openSheet, reload } = workspace;
-  const kept = useKeptPrices(context, product.id);
+  // The list may be from when they still had the right.
+  const kept = useKeptPrices(sections.canEditPrice ? context : null, product.id);
   const outlet = useAuthStore((auth) => auth.selectedStore);
   const actions = useHeaderActions(workspace);
   const tabs = visibleWorkspaceTabs({ sections, salesRepCatalogView: isReadOnly });
