@@ -1,7 +1,8 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { changesSince } from '@/lib/values/changes';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { useAuthStore } from '@/stores/auth-store';
 import { keptIn, keptListKey, noteKeptCosts, useKeptPricesStore } from '@/stores/kept-prices';
 import { TINY } from '../../../../server/testing';
 import { setOutletBasePrice } from '../outlet-price';
@@ -85,4 +86,17 @@ it('names a cost that didn’t agree, also where the changed one was known to be
   const sinceSave = await watchKeptPrices(outlet, id);
   await saveUnits(4500, 52_000, { piece: 3000, box: 45_000 });
   expect((await sinceSave()).map(({ label }) => label)).toEqual(['the cost of Piece']);
+});
+
+it('keeps each person’s own list', async () => {
+  const prices = () => useKeptPricesStore.getState().lists.get(keptListKey(outlet, id))?.prices ?? [];
+  const { user } = useAuthStore.getState();
+  const sinceSave = await watchKeptPrices(outlet, id);
+  await saveUnits(5000, 52_000);
+  await sinceSave();
+  expect(prices()).toHaveLength(1);
+  useAuthStore.setState({ user: null });
+  await vi.waitFor(() => expect(prices()).toEqual([]));
+  useAuthStore.setState({ user });
+  await vi.waitFor(() => expect(prices()).toHaveLength(1));
 });
