@@ -2,9 +2,9 @@ import type { Locator, Page } from '@playwright/test';
 
 /**
  * Waits until the application takes a press of the control: nobody can have read what has just appeared. Counted from when
- * it can be seen, however busy the machine is.
+ * it can be seen, however busy the machine is. False where another has taken its place meanwhile.
  */
-async function read(control: Element): Promise<void> {
+async function read(control: Element): Promise<boolean> {
   const READING_MS = 360;
   const page = window as Window & { seenSince?: (control: Element) => number };
   page.seenSince ??= (() => {
@@ -37,15 +37,19 @@ async function read(control: Element): Promise<void> {
   })();
   for (;;) {
     const missing = page.seenSince(control) + READING_MS - performance.now();
-    if (missing <= 0 || !control.isConnected) return;
+    if (!control.isConnected) return false;
+    if (missing <= 0) return true;
     await new Promise((resolve) => setTimeout(resolve, Math.min(missing, 50)));
   }
 }
 
 async function look(control: Locator, timeout?: number): Promise<void> {
-  await control.waitFor({ timeout });
-  // A page that is on its way out has nothing to read.
-  await control.evaluate(read).catch(() => {});
+  let isRead = false;
+  while (!isRead) {
+    await control.waitFor({ timeout });
+    // A page that is on its way out has nothing to read.
+    isRead = await control.evaluate(read).catch(() => true);
+  }
 }
 
 /** From now on every page's controls are read before they are pressed, as people do it. Any page will do to begin with. */

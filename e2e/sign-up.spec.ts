@@ -201,8 +201,6 @@ test('an owner adds a store beside the one they have', async ({ page, server }) 
   await describeStore(page, 'Second Shop');
   await button(page, 'Create store').click();
   await step(page, 'Business Verification');
-  // The button moves down when the form arrives.
-  await step(page, 'Documents');
   await button(page, 'Skip for now').click();
   await step(page, 'Store Branding');
   await button(page, 'Skip for now').click();
