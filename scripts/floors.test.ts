@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyForUnread, fixedCurrency, ownDates, upwardImports } from './floors';
+import { emptyForUnread, fixedCurrency, goneNames, ownDates, upwardImports } from './floors';
 
 test.each([
   ['services/sales/a.ts', "import { x } from '@/services/stock';", false],
@@ -39,4 +39,18 @@ test.each([
   ['services/staff/a.ts', 'await read().catch(() => []);', false],
 ])('an unread list in %s written by %s is refused: %s', (file, code, isRefused) => {
   expect(emptyForUnread(file, code)).toHaveLength(isRefused ? 1 : 0);
+});
+
+test.each([
+  ['`lib/money/`', false],
+  ['`money/total.ts`', false],
+  ['`total.ts`', false],
+  ['`lib/sales/total.ts`', true],
+  ['`payableCents(cents)`', false],
+  ['`roundCents`', true],
+  ['`npm run lint`', false],
+  ['`src/features/<job>/SomethingScreen.tsx`', false],
+  ['```\n`roundCents`\n```', false],
+])('the map of the house with %s names something that is gone: %s', (page, isGone) => {
+  expect(goneNames(page, ['src/lib/money/total.ts'], 'const payableCents = 0;')).toHaveLength(isGone ? 1 : 0);
 });

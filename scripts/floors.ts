@@ -1,6 +1,7 @@
 /**
  * The half of `npm run lint` that knows the house: an import runs down these lists, never up, a route holds no
- * screen of its own, screens write dates and counts in one way, and an unread list is no empty one.
+ * screen of its own, screens write dates and counts in one way, an unread list is no empty one, and the map of the house
+ * names nothing that is gone.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { posix, sep } from 'node:path';
@@ -144,13 +145,42 @@ const LONGEST_ROUTE = 20;
 export const thickRoutes = (file: string, code: string): string[] =>
   code.split('\n').length > LONGEST_ROUTE ? [`routes/${file} is no thin file: its screen belongs in features/`] : [];
 
+/** What stands in backticks is a path, from any folder on, or a name from the code. A command or an example is neither. */
+export function goneNames(page: string, paths: readonly string[], code: string): string[] {
+  const places = new Set(
+    paths.flatMap((path) => {
+      const parts = path.split('/');
+      return parts.flatMap((_, from) => parts.slice(from).map((__, at) => parts.slice(from, from + at + 1).join('/')));
+    }),
+  );
+  const words = new Set(code.match(/\w+/g));
+  const isGone = (text: string) => {
+    if (/\/|\.tsx?$/.test(text)) return !places.has(text.replace(/\/$/, ''));
+    return text.match(/\w+/g)?.some((word) => !words.has(word));
+  };
+  const named = [...page.replace(/^```.*?^```/gms, '').matchAll(/`([^`\n]+)`/g)]
+    .map(([, text = '']) => text.replace(/\(.*\)$|<\w>$/, ''))
+    .filter((text) => !/[\s…*<=]/.test(text));
+  return [...new Set(named)].filter(isGone).map((text) => `ARCHITECTURE.md names ${text}, which is gone`);
+}
+
+const filesIn = (folder: string) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((path) => path.replaceAll(sep, '/'));
+
 const sources = (folder: string) =>
-  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  filesIn(folder)
     .filter((file) => /\.tsx?$/.test(file))
-    .map((path) => ({ file: path.replaceAll(sep, '/'), code: readFileSync(`${folder}/${path}`, 'utf8') }));
+    .map((file) => ({ file, code: readFileSync(`${folder}/${file}`, 'utf8') }));
+
+const TOLD_OF = ['src', 'routes', 'server', 'test', 'e2e', 'bench', 'scripts'];
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const found = [
+    ...goneNames(
+      readFileSync('ARCHITECTURE.md', 'utf8'),
+      TOLD_OF.flatMap((folder) => filesIn(folder).map((file) => `${folder}/${file}`)),
+      TOLD_OF.flatMap((folder) => sources(folder).map(({ code }) => code)).join('\n'),
+    ),
     ...sources('src').flatMap(({ file, code }) => [
       ...upwardImports(file, code),
       ...ownDates(file, code),
