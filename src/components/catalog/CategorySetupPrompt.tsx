@@ -9,10 +9,13 @@ import { useThemeColor } from '@/theme/theme-store';
 
 const TITLE = 'Classify your products';
 
+const FOR_THE_MARKETPLACE =
+  'To be found on the marketplace, a product needs a platform subcategory. You can sell without.';
+
 const MESSAGES = {
-  pos: 'Before you can start selling, at least one product needs a platform subcategory. Classify your Sample Product or inventory to continue.',
+  pos: FOR_THE_MARKETPLACE,
   'add-product': 'Each product needs a platform subcategory so it appears correctly on the marketplace.',
-  inventory: 'Assign platform subcategories to your products. This is required for marketplace listings and checkout.',
+  inventory: 'Assign platform subcategories to your products. This is required for marketplace listings.',
 };
 
 const BENEFITS = [
@@ -94,7 +97,7 @@ export function CategorySetupPrompt({
 export function CategorySetupBanner({ onSetupNow, onDismiss }: { onSetupNow: () => void; onDismiss?: () => void }) {
   return (
     <Banner tone="warning" title={TITLE} onDismiss={onDismiss}>
-      <Hint>Assign platform subcategories so you can sell and list on the marketplace.</Hint>
+      <Hint>{FOR_THE_MARKETPLACE}</Hint>
       <Button size="sm" variant="secondary" title="Classify Now" onPress={onSetupNow} style={styles.inBanner} />
     </Banner>
   );

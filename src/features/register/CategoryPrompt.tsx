@@ -12,7 +12,7 @@ const CategorySetupPrompt = lazy(async () => ({
 export function CategoryPrompt({ storeId, isSelling }: { storeId: string; isSelling: boolean }) {
   const router = useRouter();
   const mayEdit = usePermission(storeId).can('products', 'update');
-  const due = useLocalData(mayEdit ? `category-setup:${storeId}` : null, [], () =>
+  const due = useLocalData(mayEdit ? `category-setup:${storeId}` : null, ['transactions'], () =>
     categoryOnboardingService.isSetupDue(storeId),
   );
   const [isDismissed, setIsDismissed] = useState(false);

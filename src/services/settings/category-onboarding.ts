@@ -1,7 +1,9 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isCatalogListingMode, SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
 import { getOplogCursor, OPLOG_START } from '@/db/marks/oplog-cursor';
+import { readSalesSince } from '@/db/marks/sales-since';
 import { onTurn } from '@/db/on-turn';
+import { isOfGoodsSql } from '@/db/sale-sql';
 import { nowIso } from '@/lib/dates/time';
 import {
   type CategorySetupState,
@@ -67,9 +69,15 @@ const getStatus = (storeId: string) =>
     return deriveOnboardingStatusFromCatalog(products, { ...state, shelfLabelCount });
   });
 
+/** Also what was voided since. An outlet whose older sales aren't on this device has sold. */
+const hasSold = async (db: ReadDb, storeId: string) =>
+  (await db.getFirstAsync(`SELECT 1 FROM transactions WHERE store_id = ? AND ${isOfGoodsSql('metadata')} LIMIT 1`, [
+    storeId,
+  ])) !== null || (await readSalesSince(db, storeId)) !== null;
+
 /**
- * Somebody should begin: there are products, none is sorted, and nobody has finished or skipped it on this device. Cheap
- * where one is: the register asks.
+ * Somebody should begin: there are products, none is sorted, nothing was sold yet, and nobody has finished or skipped it
+ * on this device. Cheap where one is: the register asks.
  */
 const isSetupDue = (storeId: string) =>
   withLocalDb(async (db) => {
@@ -78,6 +86,7 @@ const isSetupDue = (storeId: string) =>
       [storeId],
     );
     if (state?.category_setup_completed_at || state?.category_setup_skipped === 1) return false;
+    if (await hasSold(db, storeId)) return false;
     const products = await productsOf(db, storeId);
     const isThere = async (more: string) =>
       (await db.getFirstAsync(`SELECT 1 FROM ${products} ${more} LIMIT 1`, [storeId])) !== null;

@@ -54,8 +54,10 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
   const { rows, total, stockFilter, setStockFilter, activityFilter, kpiCounts } = list;
   const [filtersOpen, setFiltersOpen] = useState(false);
   const [isBannerClosed, setIsBannerClosed] = useState(false);
-  const setup = useLocalData(can('products', 'update') ? `category-setup:${context.storeId}` : null, ['products'], () =>
-    categoryOnboardingService.isSetupDue(context.storeId),
+  const setup = useLocalData(
+    can('products', 'update') ? `category-setup:${context.storeId}` : null,
+    ['products', 'transactions'],
+    () => categoryOnboardingService.isSetupDue(context.storeId),
   );
   const isFiltered = stockFilter !== 'all' || activityFilter !== 'active';
   const isNarrowed = isFiltered || list.search.trim() !== '';
