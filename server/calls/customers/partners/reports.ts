@@ -2,9 +2,11 @@ import { businessDateInTimezone } from '../../../../src/lib/dates/store-timezone
 import { formatShortOrderReference } from '../../../../src/lib/orders/order-texts';
 import { bookSavingsCents } from '../../../../src/lib/pricing/book-savings';
 import { isVoided } from '../../../../src/lib/reports/sale-rules';
+import { unpaidShortSupplyCents } from '../../../../src/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '../../../../src/lib/sales/void-rules';
 import { atNamedOutlet, ownRow } from '../../../auth/access';
 import { partnersOf } from '../../../books/customers/partners';
+import { isClosed, isRefundOfMissing, returnedCentsOf, standingReturnsOf } from '../../../books/money/undo';
 import { zoneOf } from '../../../books/outlets';
 import { isFigure, type Row } from '../../../data/rows';
 import { asInput } from '../../../http/input';
@@ -24,13 +26,26 @@ const isOrder = (sale: Row) =>
 export function partnerReportCalls(routes: Router, services: Services): void {
   const { store } = services;
 
+  /** What never came, and was refunded or not paid for at the door. What was brought back was bought. */
+  const neverBoughtCents = (sale: Row) => {
+    if (isClosed(sale)) return 0;
+    const refunds = standingReturnsOf(store, sale).filter(isRefundOfMissing);
+    return Math.min(cents(sale.total_cents), unpaidShortSupplyCents(sale, sale.source) + returnedCentsOf(refunds));
+  };
+
   /** As the receipt says it: what the coupon took off, and the partner's prices. */
-  const savingsOf = (sale: Row) =>
-    cents(sale.discount_cents) +
-    bookSavingsCents(
-      store.having('sale_items', 'sale_id', sale.id).filter((line) => !line.deleted_at),
-      store.get('stores', String(sale.store_id))?.currency_code,
-    );
+  const savingsOf = (sale: Row, neverBought: number) => {
+    const currency = store.get('stores', String(sale.store_id))?.currency_code;
+    const lines = store.having('sale_items', 'sale_id', sale.id).filter((line) => !line.deleted_at);
+    const savings = cents(sale.discount_cents) + bookSavingsCents(lines, currency);
+    if (neverBought === 0) return savings;
+    const missing = lines.map((line) => {
+      const quantity = cents(line.unavailable_selected_quantity);
+      return { ...line, quantity, subtotal_cents: (cents(line.subtotal_cents) * quantity) / Number(line.quantity) };
+    });
+    const coupon = (cents(sale.discount_cents) * neverBought) / cents(sale.total_cents);
+    return Math.round(savings - coupon - bookSavingsCents(missing, currency));
+  };
 
   function find(call: Call, kind: 'sales' | 'orders') {
     const { outlet } = atNamedOutlet(services, call, 'partners:read');
@@ -61,13 +76,14 @@ export function partnerReportCalls(routes: Router, services: Services): void {
   }
 
   const lineOf = ({ sale, partner }: { sale: Row; partner: Row }) => {
-    const savings = savingsOf(sale);
+    const neverBought = neverBoughtCents(sale);
+    const savings = savingsOf(sale, neverBought);
     return {
       placed_at: sale.placed_at ?? sale.created_at,
       customer_name: sale.customer_id ? (store.get('customers', String(sale.customer_id))?.name ?? null) : null,
       partner_id: partner.id,
       partner_name: partner.name,
-      gross_cents: cents(sale.total_cents) + savings,
+      gross_cents: cents(sale.total_cents) - neverBought + savings,
       savings_cents: savings,
     };
   };

@@ -73,7 +73,8 @@ const KINDS = {
   },
   orders: {
     title: 'Partner orders',
-    counts: 'Orders of members that are delivered later. Cancelled ones are listed, and not in the figures.',
+    counts:
+      'Orders of members that are delivered later. Cancelled ones are listed, and not in the figures. Goods that never came are left out once they are refunded or weren’t paid for at the door, and a refund changes the month of its order. Returns aren’t taken off.',
     async load(storeId: string, filter: PartnerReportFilter) {
       const [report, { lines }] = await Promise.all([
         getPartnerOrdersReport(storeId, filter),
