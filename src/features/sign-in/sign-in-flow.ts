@@ -20,6 +20,7 @@ import { closeOpenOutlet, forgetUnopenedOutlet } from '@/services/session/open-o
 import {
   destinationHref,
   type EntryRouter,
+  enterOnlyOutlet,
   listOutletsFromServer,
   listOutletsOnDevice,
   loadMerchantMemberships,
@@ -320,7 +321,7 @@ export function createSignInFlow(router: EntryRouter) {
       });
       return true;
     };
-    await opener.enter(outlet, lead).catch(async (error) => {
+    await enterOnlyOutlet(id, () => opener.enter(outlet, lead)).catch(async (error) => {
       console.error('[LoginScreen] handleEnterStore() FAILED', error);
       if (await recoverFromBusyDatabase(error, 'login-enter-store')) {
         return showAlert(STILL_SAVING.title, STILL_SAVING.message);

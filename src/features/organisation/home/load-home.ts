@@ -17,6 +17,7 @@ import { listMyMerchants } from '@/services/access/merchants/my-merchants';
 import {
   destinationHref,
   type EntryRouter,
+  enterOnlyOutlet,
   enterOutletAndNavigate,
   hydrateHubOutlets,
   loadMembershipStores,
@@ -121,14 +122,16 @@ async function leadElsewhere(destination: PostLoginDestination, { router, onProg
   if (destination.type !== 'auto-enter' || selectedStore) return false;
   const outlet = (await loadMembershipStores({ authMode })).find(({ id }) => id === destination.storeId);
   onProgress('Opening outlet…');
-  await enterOutletAndNavigate({
-    storeId: destination.storeId,
-    storeName: outlet?.name,
-    userId: user?.id,
-    memberRole: outlet?.role,
-    workspaceMode: workspaceModeForMemberRole(outlet?.role),
-    router,
-    onProgress: ({ message }) => onProgress(message),
-  });
+  await enterOnlyOutlet(destination.storeId, () =>
+    enterOutletAndNavigate({
+      storeId: destination.storeId,
+      storeName: outlet?.name,
+      userId: user?.id,
+      memberRole: outlet?.role,
+      workspaceMode: workspaceModeForMemberRole(outlet?.role),
+      router,
+      onProgress: ({ message }) => onProgress(message),
+    }),
+  );
   return true;
 }

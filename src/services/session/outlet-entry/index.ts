@@ -13,6 +13,7 @@ export {
   OFFLINE_OUTLET_DOWNLOAD_MESSAGE,
   toStoreMembershipSummaries,
 } from './memberships';
+export { enterOnlyOutlet } from './only-outlet';
 export { canOpenCachedOutletWithoutServerSession, type OutletOpening, openOutlet } from './open-outlet';
 export { prepareOutletPermissions } from './outlet-permissions';
 export { listChosenOutlets, listOutletsFromServer, listOutletsOnDevice, type OutletRow } from './outlet-rows';

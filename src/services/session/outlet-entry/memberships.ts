@@ -11,6 +11,7 @@ import { getLocalDeviceAllowlist } from '@/services/access/auth/device-allowlist
 import { listMyMerchants } from '@/services/access/merchants/my-merchants';
 import { storeService } from '@/services/sync/store';
 import { type EntryRouter, enterOutletAndNavigate } from './enter-and-navigate';
+import { enterOnlyOutlet } from './only-outlet';
 
 export { toStoreMembershipSummaries } from '@/lib/landing/post-login';
 
@@ -32,15 +33,17 @@ export async function navigateAfterMemberships(request: {
   const hasCopy = await hasUsableCopy(outlet.id);
   if (!hasCopy && !(await isOnline())) throw new Error(OFFLINE_OUTLET_DOWNLOAD_MESSAGE);
   onProgress?.(hasCopy ? 'Opening outlet…' : 'Downloading…');
-  await enterOutletAndNavigate({
-    storeId: outlet.id,
-    storeName: outlet.name,
-    userId,
-    memberRole: outlet.role,
-    workspaceMode: workspaceModeForMemberRole(outlet.role),
-    router,
-    onProgress: ({ message }) => onProgress?.(message),
-  });
+  await enterOnlyOutlet(outlet.id, () =>
+    enterOutletAndNavigate({
+      storeId: outlet.id,
+      storeName: outlet.name,
+      userId,
+      memberRole: outlet.role,
+      workspaceMode: workspaceModeForMemberRole(outlet.role),
+      router,
+      onProgress: ({ message }) => onProgress?.(message),
+    }),
+  );
 }
 
 /** An outlet that is entered at once has no screen of its own: who can't enter it finds it in the list. */

@@ -1,6 +1,6 @@
-import { deleteAppState, writeAppState } from '@/db/app-state';
+import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
-import type { LocalDb } from '@/db/driver/types';
+import type { LocalDb, ReadDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { numberOr, type ServerRow } from '@/lib/values/server-row';
 import { applyStoreSettingsRow } from '@/services/catalog/catalog-rows';
@@ -101,6 +101,9 @@ export async function setActiveStore(db: LocalDb, storeId: string | null | undef
   if (!known) throw new Error(`Attempted to activate unknown store ${storeId}`);
   await writeAppState(db, ACTIVE_STORE_KEY, storeId);
 }
+
+/** The outlet that was open on this device last, whoever had it open. */
+export const readActiveStoreId = (db: ReadDb): Promise<string | null> => readAppState(db, ACTIVE_STORE_KEY);
 
 export async function markActiveStore(storeId: string): Promise<void> {
   await withDbTransaction((db) => setActiveStore(db, storeId), `markActiveStore:${storeId}`);
