@@ -136,7 +136,7 @@ function StoreSetupForm({ onBack }: { onBack: () => void }) {
             error={showsProblems ? problems.phone : undefined}
           />
         </SignupTwoColumnRow>
-        <SignupSection title="You sell to">
+        <SignupSection title="You sell to" footnote="Sales reps with vans need Businesses or Both.">
           <SignupSegmentedControl
             label="You sell to"
             value={audience}
