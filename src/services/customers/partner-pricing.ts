@@ -75,8 +75,9 @@ const toChoice = (membership: Membership): TillPartnerChoice => ({
 
 const membershipsOrNone = (db: ReadDb, who: CustomerAtOutlet) => readMemberships(db, who).catch((): Membership[] => []);
 
+/** Fails where the memberships can't be read. */
 export async function listTillPartnerChoices(db: ReadDb, who: CustomerAtOutlet): Promise<TillPartnerChoice[]> {
-  return (await membershipsOrNone(db, who)).filter(isPricingChoice).map(toChoice);
+  return (await readMemberships(db, who)).filter(isPricingChoice).map(toChoice);
 }
 
 export async function listCustomerPartnerMemberships(db: ReadDb, who: CustomerAtOutlet) {

@@ -10,7 +10,8 @@ import { localDataEvents } from '@/stores/local-data-events';
 const QUIET_MS = 400;
 const WATCHED: readonly string[] = [...PARTNER_PRICING_TABLES, 'merchants'];
 
-const PUBLIC_PRICES = { partnerId: null, required: false, choices: [], book: null };
+/** Nothing is known of the customer's partnerships: the one that was chosen stays. */
+const PUBLIC_PRICES = { partnerId: undefined, required: false, choices: [], book: null };
 
 function findPartnership(storeId: string, customerId: string, chosenId: string | null) {
   return withLocalDb(async (db) => {
@@ -58,7 +59,7 @@ export function startPartnerPricingSync(): () => void {
     reading = read;
     const found = read ? await read : PUBLIC_PRICES;
     if (mine !== generation) return;
-    if (found.partnerId) cart().setSalePartnerId(found.partnerId);
+    if (found.partnerId !== undefined) cart().setSalePartnerId(found.partnerId);
     cart().setPartnerPersona(found);
     cart().setPartnerPricing(found.book);
   }
