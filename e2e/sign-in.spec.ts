@@ -3,7 +3,7 @@ import { WEB_FOLDER } from '../scripts/build-web';
 import { setPassword } from '../server/auth/credentials';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { expect, stepsAreDone, test } from './fixtures';
-import { locked, type Person, signIn } from './sign-in';
+import { locked, type Person, signIn, signOut } from './sign-in';
 
 /** From the first start of a device to the workspace, for each of the people who sell. */
 
@@ -85,6 +85,22 @@ test('somebody with two outlets chooses one, which is downloaded first', async (
   // "Enter Store" presses itself after a moment.
   await expect(page).toHaveURL(/\/home$/);
   await expect(page.getByText('Second Shop').first()).toBeVisible();
+});
+
+test('who signs in at another outlet’s till reads where they sell, over the register that opens', async ({ page }) => {
+  openSecondOutletTo(rep.id);
+  await start(page, rep);
+  await page.getByRole('button', { name: 'Second Shop, Manager' }).click();
+  await page.getByRole('button', { name: 'Download', exact: true }).click();
+  await expect(page).toHaveURL(/\/home$/);
+  await signOut(page);
+  await signIn(page, cashier);
+  const told = page.getByRole('alertdialog', { name: 'You are in Tiny Shop' });
+  await expect(told).toContainText('Second Shop was open here before. What you sell now counts at Tiny Shop.');
+  await expect(page.getByText('Cocoa').first()).toBeVisible();
+  await told.getByRole('button', { name: 'OK' }).click();
+  await expect(told).toBeHidden();
+  await expect(page).toHaveURL(/\/store$/);
 });
 
 test('a download shows how far it is, and can be called off', async ({ page }) => {
