@@ -33,6 +33,9 @@ export function DayCloseSheets({ day, money, average }: DayCloseSheetsProps) {
           figure={money(drawer.accountsCents)}
         />
         <Line label="Cash refunds" hint="For returns and cancelled orders" figure={minus(drawer.refundsCents)} />
+        {drawer.broughtCents > 0 ? (
+          <Line label="Paid back from elsewhere" hint={says.broughtBack} figure={money(drawer.broughtCents)} isApart />
+        ) : null}
         <Line
           label="Received for these sales"
           hint="In every tender; without debts paid and open cheques"

@@ -21,6 +21,7 @@ export function useDayCloseOutputs(
     money,
     average,
     cashExpectedCents: day.drawer.expectedCents,
+    broughtCents: day.drawer.broughtCents,
   };
   const html = () => (figures ? buildDayCloseHtml({ ...figures, title: DAY_CLOSE_TITLE }) : '');
   const printReceipt = figures && (() => loadPrinting().then((printing) => printing.printDayCloseReceipt(figures)));

@@ -8,6 +8,8 @@ interface DayCloseFile {
   generatedBy: string;
   totals: DayCloseTotals;
   cashExpectedCents?: number | null;
+  /** Refunds that never were in a drawer. */
+  broughtCents?: number;
   /** Written as they are given, but for the returns. */
   sales: readonly DayCloseSale[];
 }
@@ -27,7 +29,7 @@ const headBlock = ({ storeName, generatedBy, totals }: DayCloseFile) =>
     ],
   );
 
-const figuresBlock = ({ totals, cashExpectedCents }: DayCloseFile) =>
+const figuresBlock = ({ totals, cashExpectedCents, broughtCents = 0 }: DayCloseFile) =>
   buildCsv(
     ['metric', 'cents_or_count'],
     [
@@ -41,6 +43,7 @@ const figuresBlock = ({ totals, cashExpectedCents }: DayCloseFile) =>
       ['credit_extended_cents', totals.creditExtendedCents],
       ['cash_expected_cents', cashExpectedCents],
       ['received_funds_cents', totals.receivedCents],
+      ...(broughtCents > 0 ? [['paid_back_from_elsewhere_cents', broughtCents]] : []),
     ],
   );
 

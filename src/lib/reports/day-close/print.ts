@@ -10,6 +10,8 @@ export interface DayClosePrint {
   totals: DayCloseTotals;
   /** Without it the figure stays empty. */
   cashExpectedCents?: number | null;
+  /** Refunds that never were in a drawer. */
+  broughtCents?: number;
   /** That this device lacks sales of the period. */
   olderSales?: string | null;
   money: (cents: number) => string;
@@ -21,7 +23,8 @@ export function dayCloseDateLabel(dates: readonly string[]): string {
   return first === last ? first : `${first} – ${last}`;
 }
 
-function figuresOf({ totals, cashExpectedCents, money, average }: DayClosePrint): [string, string, note?: string][] {
+function figuresOf(print: DayClosePrint): (readonly [string, string, note?: string])[] {
+  const { totals, cashExpectedCents, broughtCents = 0, money, average } = print;
   const says = dayCloseNotes(totals, money);
   return [
     ['Gross', money(totals.grossCents), says.gross],
@@ -33,6 +36,7 @@ function figuresOf({ totals, cashExpectedCents, money, average }: DayClosePrint)
     ['Basket', average(totals.netCents, totals.txCount)],
     ['Credit extended', money(totals.creditExtendedCents), says.creditExtended],
     ['Cash expected', cashExpectedCents == null ? '' : money(cashExpectedCents), says.cashExpected],
+    ...(broughtCents > 0 ? [['Paid back from elsewhere', money(broughtCents), says.broughtBack] as const] : []),
   ];
 }
 

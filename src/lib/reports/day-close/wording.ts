@@ -26,5 +26,6 @@ export function dayCloseNotes(
         : `${money(taxCents + returnTaxCents + notSuppliedTaxCents)} of these sales, less ${taxOff.join(' and ')}`,
     creditExtended: 'Sold on account, whatever was paid since',
     cashExpected: 'What all drawers should hold together, without a float',
+    broughtBack: 'Brought by a manager, as the drawer had too little',
   };
 }

@@ -36,8 +36,10 @@ export function drawerCashOf({ events, refunds }: Lines) {
   const cash = events.filter((event) => event.method === 'cash');
   const ofKind = (kind: MoneyInEvent['kind']) => sumCents(cash, (event) => (event.kind === kind ? centsOf(event) : 0));
   const [salesCents, accountsCents] = [ofKind('sale_tender'), ofKind('ledger')];
-  const refundsCents = sumCents(refunds, (refund) => (refund.method === 'cash' ? centsOf(refund) : 0));
-  return { salesCents, accountsCents, refundsCents, expectedCents: salesCents + accountsCents - refundsCents };
+  const broughtCents = sumCents(refunds, (refund) => refund.broughtCents ?? 0);
+  const refundsCents = sumCents(refunds, (refund) => (refund.method === 'cash' ? centsOf(refund) : 0)) - broughtCents;
+  const expectedCents = salesCents + accountsCents - refundsCents;
+  return { salesCents, accountsCents, refundsCents, broughtCents, expectedCents };
 }
 
 export interface TrendBar {

@@ -36,6 +36,10 @@ const legs = [
   { kind: 'refund', method: 'momo', amountCents: 30 },
 ];
 
+const brought = { kind: 'refund', method: 'brought_cash', amountCents: 40 };
+const undone = { undoLegs: { money: [...legs, brought] } };
+const cancelled = sale({ lifecycle_status: 'cancelled', cancelled_at: TODAY, source: { undo: undone } });
+
 // biome-ignore format: a table
 it.each([
   ['a payment is split by its shares', { sales: [owed], ledger: [paid(100)], allocations: [share(60, { sale_id: 's' }), share(5, { sale_id: 's', status: 'pending' })], balanceAllocations: [share(30)] }, ['cash todays_sales 60', 'cash old_debts 30', 'cash credit_topup 10']],
@@ -53,6 +57,7 @@ it.each([
   ['escrow', { sales: [order('held_in_escrow')] }, []],
   ['released escrow', { sales: [order('released')] }, ['card todays_sales 100']],
   ['a refund by its legs', { sales: [refund({ source: { undoLegs: { money: legs } } })] }, ['cash refund 20']],
+  ['cash that was brought for a cancelled order', { sales: [cancelled] }, ['cash todays_sales 100', 'cash refund 60']],
   ['a refund without legs', { sales: [refund({ payment_method: 'cheque' }), refund({ id: 'r', payment_method: 'on_account' })] }, ['cheque refund 50']],
   ['nobody’s own money', { sales: [sale()], scope: 'own' }, []],
 ])('%s', (_name, books, lines) => {

@@ -1,7 +1,7 @@
 import { cashUpTenderMethod, isCodMethodName } from '@/lib/orders/cod-tender';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { heldBesideAccount, heldOf } from '@/lib/sales/held-funds';
-import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
+import { broughtCashCents, cashPaidOutCents, readUndoLegs, type UndoLeg } from '@/lib/sales/undo/legs';
 import { filledText } from '@/lib/values/server-row';
 import { returnAmountCents } from '../day-close/totals';
 import { hasTakenMoney, isOnAccountMethod, isVoided, saleDueCents, saleTenderReceivedCents } from '../sale-rules';
@@ -54,30 +54,35 @@ export function tenderEvent(sale: MoneyInSale, amountCents: number, calendar: Mo
   };
 }
 
+function cashBackOf(legs: readonly UndoLeg[]) {
+  const broughtCents = broughtCashCents(legs);
+  return { amountCents: cashPaidOutCents(legs) + broughtCents, broughtCents, tender: 'cash' };
+}
+
 function paidBackBy(sale: MoneyInSale) {
   const { cancellation, cashierId, placedAt } = sale;
   if (cancellation) {
-    const { at, byUserId, drawerUserId, cashBackCents } = cancellation;
-    return { amountCents: cashBackCents, tender: 'cash', at, drawerUserId, byUserId: byUserId ?? cashierId };
+    const { at, byUserId, drawerUserId, legs } = cancellation;
+    return { ...cashBackOf(legs), at, drawerUserId, byUserId: byUserId ?? cashierId };
   }
   // The refund of an order that was cancelled later was paid all the same.
   if (!sale.isReturn || (isVoided(sale) && sale.source.cancelledWithSale !== true)) return null;
   const legs = readUndoLegs(sale.source);
   const asWhole = isOnAccountMethod(sale.paymentMethod) ? 0 : returnAmountCents(sale);
-  const amountCents = legs ? cashPaidOutCents(legs) : asWhole;
-  const drawerUserId = filledText(sale.source.drawerUserId);
-  return { amountCents, tender: legs ? 'cash' : sale.paymentMethod, at: placedAt, drawerUserId, byUserId: cashierId };
+  const paid = legs ? cashBackOf(legs) : { amountCents: asWhole, broughtCents: 0, tender: sale.paymentMethod };
+  return { ...paid, at: placedAt, drawerUserId: filledText(sale.source.drawerUserId), byUserId: cashierId };
 }
 
 export function refundEvent(sale: MoneyInSale, calendar: MoneyInCalendar): MoneyInEvent | null {
   const paidBack = paidBackBy(sale);
   const businessDate = paidBack && calendar.dateOf(paidBack.at);
   if (!paidBack?.amountCents || !businessDate) return null;
-  const { amountCents, tender, at, drawerUserId, byUserId } = paidBack;
+  const { amountCents, broughtCents, tender, at, drawerUserId, byUserId } = paidBack;
   return {
     id: `refund:${sale.id}`,
     kind: 'refund',
     amountCents,
+    broughtCents,
     ...saleMethod(tender),
     source: 'todays_sales',
     at,

@@ -3,7 +3,7 @@ import { signedCents } from '@/lib/sales/cents';
 import { escrowHeldCentsOf } from '@/lib/sales/held-funds';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
-import { cancellationLegs, cashPaidOutCents } from '@/lib/sales/undo/legs';
+import { cancellationLegs } from '@/lib/sales/undo/legs';
 import { unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { kindsThat } from '@/lib/sync/outbox/kinds';
@@ -40,7 +40,7 @@ function cancellationOf(row: Row, source: Row): MoneyInSale['cancellation'] {
     at,
     byUserId: filledText(undo?.operatorUserId),
     drawerUserId: filledText(undo?.drawerUserId),
-    cashBackCents: cashPaidOutCents(legs),
+    legs,
   };
 }
 

@@ -1,4 +1,5 @@
 import { MONEY_KINDS } from '@/lib/sales/tenders';
+import type { UndoLeg } from '@/lib/sales/undo/legs';
 import type { TenderedSale } from '../sale-rules';
 
 export const METHOD_KEYS = MONEY_KINDS;
@@ -22,7 +23,7 @@ export interface MoneyInSale extends TenderedSale {
     byUserId: string | null;
     /** Out of whose drawer, where whoever did it counts no cash. */
     drawerUserId: string | null;
-    cashBackCents: number;
+    legs: readonly UndoLeg[];
   };
   /** When its money was handed back as a whole, and by whom. */
   voided?: { at: string; byUserId: string | null; wasSaleSent: boolean };
@@ -104,6 +105,8 @@ export interface MoneyInEvent {
   actorId: string | null;
   /** Somebody who counts no cash paid it out of there. The device that counts it may not have heard. */
   namesDrawer?: boolean;
+  /** Of a refund, what a manager fetched from elsewhere: it never was in a drawer. */
+  broughtCents?: number;
   saleId: string | null;
   ledgerId: string | null;
   customerId: string | null;

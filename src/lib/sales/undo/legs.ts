@@ -51,8 +51,15 @@ export function readUndoLegs(stored: unknown): UndoLeg[] | null {
 export const cancellationLegs = (lifecycleStatus: unknown, source: unknown): UndoLeg[] | null =>
   wordOf(lifecycleStatus) === 'cancelled' ? readUndoLegs(readRecord(source)?.undo) : null;
 
+/** Out of a drawer. */
 export const cashPaidOutCents = (legs: readonly UndoLeg[]): number =>
   legCents(
     legs.filter(({ method }) => method === 'cash' || method === 'cod'),
+    'refund',
+  );
+
+export const broughtCashCents = (legs: readonly UndoLeg[]): number =>
+  legCents(
+    legs.filter(({ method }) => method === BROUGHT_CASH),
     'refund',
   );

@@ -1,0 +1,63 @@
+// @vitest-environment jsdom
+import { render, renderHook, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { TillReportGate } from '@/components/report/use-till-report-gate';
+import { newId } from '@/lib/ids';
+import { buildDayCloseHtml } from '@/lib/reports/day-close/print';
+import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
+import { type DayClose, loadDayClose } from '@/services/reports/day-close';
+import { loadMoneyIn } from '@/services/reports/money-in';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { TINY } from '../../../server/testing';
+import { undo } from '../../../test/undo';
+import { DayCloseSheets } from './DayCloseSheets';
+import { useDayCloseOutputs } from './use-day-close-outputs';
+
+const files = vi.hoisted((): { fileName: string; content: string }[] => []);
+vi.mock('@/platform/files/export-file', () => ({
+  exportTextFile: async (file: (typeof files)[number]) => void files.push(file),
+}));
+
+const { storeId, walkInId, cashier } = TINY;
+const server = withOpenTill();
+afterEach(() => void vi.useRealTimers());
+
+const money = (cents: number) => `₵${cents / 100}`;
+const GATE = { storeId, storeName: 'Tiny', generatedBy: 'Ama', canExport: true, money, average: String };
+
+async function fileOf(day: DayClose) {
+  const { result } = renderHook(() => useDayCloseOutputs(GATE as unknown as TillReportGate, day));
+  result.current.exportMenu?.items.find(({ label }) => /CSV/.test(label))?.onPress?.();
+  return vi.waitFor(() => files.shift() ?? Promise.reject(new Error('There is no file.')));
+}
+
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+
+it('tells of the cash that a manager brings for a refund, and misses none of it in the drawer', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 86_400_000 });
+  const saleId = await sell(cocoaFor(10_000, 'cash', 10_000, { customer_id: walkInId }));
+  vi.useRealTimers();
+  const count = { id: newId(), store_id: storeId, seller_user_id: cashier.id, cash_expected_cents: 10_000 };
+  const period = { period_start: hoursAgo(25), period_end: hoursAgo(23.5), cash_counted_cents: 10_000 };
+  server().store.change({}, (write) => write.put('cash_ups', { ...count, ...period }));
+  await runSyncCycle('manual');
+  await sell(cocoaFor(3000, 'cash'));
+  await undo('return_everything', saleId, 'cash');
+
+  const today = { storeId, preset: 'today', scope: 'shop' };
+  expect((await loadMoneyIn(today)).refundsCents).toBe(10_000);
+  const day = await loadDayClose(storeId, today);
+  expect(day.drawer.expectedCents).toBe(0);
+  await runSyncCycle('manual');
+  expect(await loadCashUpSummary(storeId, cashier.id)).toMatchObject({ cashExpectedCents: 0, isFromDevice: false });
+
+  render(<DayCloseSheets day={day} money={money} average={String} />);
+  const lineOf = (label: string) => screen.getByText(label).parentElement?.parentElement?.textContent;
+  expect([lineOf('Cash refunds'), lineOf('Paid back from elsewhere')]).toEqual([
+    'Cash refunds−₵30For returns and cancelled orders',
+    'Paid back from elsewhere₵70Brought by a manager, as the drawer had too little',
+  ]);
+  expect(buildDayCloseHtml({ ...GATE, ...day, ...day.drawer, title: 'Day close' })).toMatch(/from elsewhere<.*₵70</);
+  expect((await fileOf(day)).content).toContain('"paid_back_from_elsewhere_cents","7000"');
+});
