@@ -8,7 +8,7 @@ import { newId } from '@/lib/ids';
 import { formatCurrency } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { typedQuantity } from '@/lib/quantities/typed';
-import { type UndoApproval, type UndoResult, undoStep5, undoStep6 } from '@/lib/sales/undo/preview';
+import { UNDO_NEEDS_ONLINE, type UndoApproval, type UndoResult, undoStep5, undoStep6 } from '@/lib/sales/undo/preview';
 import { isWalkInUndo, type UndoOptionId, type UndoRefundMethod, type UndoSaleInput } from '@/lib/sales/undo/sale';
 import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2, undoStep3 } from '@/lib/sales/undo/steps';
 import { messageOr } from '@/lib/values/error-message';
@@ -106,6 +106,7 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
     return (
       <WizardFrame {...frame} title={view.title} footer={timeline}>
         {view.nothingReason && <EmptyState title={view.nothingReason} />}
+        {!isOnline && !view.nothingLeft && <Banner tone="warning">{UNDO_NEEDS_ONLINE}</Banner>}
         {view.options.map(({ id, label, allowed, reason: refusal, needsPin }) => (
           <RadioRow
             key={id}

@@ -1,0 +1,50 @@
+// @vitest-environment jsdom
+import { fireEvent, screen } from '@testing-library/react';
+import { expect, it } from 'vitest';
+import { renderOnDevice } from '@/components/testing';
+import { isOnline } from '@/lib/network';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput } from '@/services/sales/undo';
+import { TINY } from '../../../server/testing';
+import { goOffline, goOnline } from '../../../test/offline';
+import { undo } from '../../../test/undo';
+import { UndoSaleWizard } from './UndoSaleWizard';
+
+const { storeId, cashier } = TINY;
+const server = withOpenTill();
+
+async function openUndo(saleId: string) {
+  await isOnline();
+  const actor = { role: 'manager', userId: cashier.id, name: null };
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('There is nothing to undo.');
+  const close = () => {};
+  return renderOnDevice(
+    <UndoSaleWizard sale={sale} storeId={storeId} currency="GHS" onClose={close} onRestart={close} />,
+  );
+}
+
+it('says on its first page that it needs a network, where there is something to undo', async () => {
+  const needsNetwork = () => screen.queryByText('Undo needs the till online') !== null;
+  const saleId = await sell(cocoaFor(13_200, 'cash'));
+  const online = await openUndo(saleId);
+  await screen.findByText('Return everything');
+  expect(needsNetwork()).toBe(false);
+  online.unmount();
+
+  goOffline();
+  const offline = await openUndo(saleId);
+  fireEvent.click(await screen.findByText('Return everything'));
+  await screen.findByRole('button', { name: 'Next' });
+  fireEvent.click(screen.getByRole('button', { name: 'Back' }));
+  await screen.findByText('Return everything');
+  expect(needsNetwork()).toBe(true);
+  offline.unmount();
+
+  goOnline(server().url);
+  await undo('return_everything', saleId, 'cash');
+  goOffline();
+  await openUndo(saleId);
+  await screen.findByText('Nothing left to undo');
+  expect(needsNetwork()).toBe(false);
+});
