@@ -202,7 +202,7 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
   );
   return (
     <WizardFrame {...frame} title={view.title} footer={footer}>
-      <PreviewStep view={view} ownId={sale.actor.userId} failure={failure} onDrawer={setDrawerUserId} />
+      <PreviewStep sale={sale} view={view} failure={failure} onDrawer={setDrawerUserId} />
     </WizardFrame>
   );
 }

@@ -5,17 +5,18 @@ import { renderOnDevice } from '@/components/testing';
 import { isOnline } from '@/lib/network';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput } from '@/services/sales/undo';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../server/testing';
 import { goOffline, goOnline } from '../../../test/offline';
 import { undo } from '../../../test/undo';
 import { UndoSaleWizard } from './UndoSaleWizard';
 
-const { storeId, cashier } = TINY;
+const { storeId, cashier, owner } = TINY;
 const server = withOpenTill();
 
-async function openUndo(saleId: string) {
+async function openUndo(saleId: string, role = 'manager') {
   await isOnline();
-  const actor = { role: 'manager', userId: cashier.id, name: null };
+  const actor = { role, userId: cashier.id, name: null };
   const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
   if (!sale) throw new Error('There is nothing to undo.');
   const close = () => {};
@@ -47,4 +48,19 @@ it('says on its first page that it needs a network, where there is something to 
   await openUndo(saleId);
   await screen.findByText('Nothing left to undo');
   expect(needsNetwork()).toBe(false);
+});
+
+it.each([
+  ['a manager who undoes their own sale isn’t told', 'manager', cashier.id, false],
+  ['nor is a cashier', 'cashier', cashier.id, false],
+  ['a cashier who undoes somebody else’s is', 'cashier', owner.id, true],
+])('whose cash is paid back: %s', async (_, role, cashier_id, isTold) => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role }));
+  await runSyncCycle('manual');
+  await openUndo(await sell(cocoaFor(1200, 'cash', 1200, { cashier_id })), role);
+  fireEvent.click(await screen.findByText('Return everything'));
+  fireEvent.click(await screen.findByRole('button', { name: 'Next' }));
+  fireEvent.click(await screen.findByText('Cash'));
+  await screen.findByText(/12\.00 cash back$/);
+  expect(screen.queryByText(/not by whoever made the sale/) !== null).toBe(isTold);
 });

@@ -41,16 +41,21 @@ export function MoneyStep({ sale, view, onMethod }: MoneyStepProps) {
       {view.notes.map((note) => (
         <InlineMessage key={note} text={note} />
       ))}
-      <OwnCash view={view} />
+      <OwnCash sale={sale} view={view} />
       <InlineMessage icon="time-outline" text={sale.balanceNote} />
       <InlineMessage text="Nothing has been changed yet." />
     </>
   );
 }
 
-/** Where there is no other drawer to take it from. */
-export const OwnCash = ({ view }: { view: Pick<UndoMoneyStep, 'cashRefundCents' | 'drawers'> }) =>
-  view.cashRefundCents > 0 && view.drawers.length <= 1 ? (
+interface OwnCashProps {
+  sale: UndoSaleInput;
+  view: Pick<UndoMoneyStep, 'cashRefundCents' | 'drawers'>;
+}
+
+/** Where there is no other drawer to take it from, and somebody else made the sale. */
+export const OwnCash = ({ sale: { cashierId, actor }, view }: OwnCashProps) =>
+  view.cashRefundCents > 0 && view.drawers.length <= 1 && cashierId !== actor.userId ? (
     <InlineMessage icon="cash-outline" text={UNDO_CASH_IS_YOURS} />
   ) : null;
 

@@ -2,19 +2,20 @@ import { View } from 'react-native';
 import { Banner, Card } from '@/components/kit';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import type { UndoPreview } from '@/lib/sales/undo/preview';
+import type { UndoSaleInput } from '@/lib/sales/undo/sale';
 import { Hint, InlineMessage, Label, layout } from '../parts';
 import { MoneyLines, OwnCash } from './MoneyStep';
 
 const OUT_OF = 'Out of the drawer of';
 
 interface PreviewStepProps {
+  sale: UndoSaleInput;
   view: UndoPreview;
-  ownId: string | null;
   failure: string | null;
   onDrawer(userId: string): void;
 }
 
-export function PreviewStep({ view, ownId, failure, onDrawer }: PreviewStepProps) {
+export function PreviewStep({ sale, view, failure, onDrawer }: PreviewStepProps) {
   if (view.mustRestart) return <Banner tone="warning">{view.restartText}</Banner>;
   return (
     <>
@@ -28,7 +29,7 @@ export function PreviewStep({ view, ownId, failure, onDrawer }: PreviewStepProps
       {[...view.planNotes, view.couponNote].map((note) => (
         <InlineMessage key={note} text={note} />
       ))}
-      <OwnCash view={view} />
+      <OwnCash sale={sale} view={view} />
       {view.drawers.length > 1 && (
         <View style={layout.stack}>
           <Hint>{OUT_OF}</Hint>
@@ -37,7 +38,7 @@ export function PreviewStep({ view, ownId, failure, onDrawer }: PreviewStepProps
               <RadioRow
                 key={userId}
                 label={name ?? userId}
-                hint={userId === ownId ? 'You' : null}
+                hint={userId === sale.actor.userId ? 'You' : null}
                 checked={userId === view.drawer?.userId}
                 onPress={() => onDrawer(userId)}
               />
