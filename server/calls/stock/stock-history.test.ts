@@ -61,12 +61,29 @@ describe('the stock history', () => {
     expect((await owner.get(`${OF_COCOA}&format=csv`)).csv.split('\n')).toHaveLength(123);
   });
 
+  it('exports a file that adds up to the stock, also of an order that was packed twice', async () => {
+    const [of, undone] = [
+      { type: 'sale', id: 'order' },
+      { type: 'void', id: 'order' },
+    ];
+    move(-5, later(1), { reference: of });
+    move(2, later(2), { reference: of });
+    move(3, later(3), { type: 'void', reference: undone });
+    move(-3, later(4), { type: 'void', reference: undone });
+    move(-4, later(5), { type: 'damage' });
+    move(-6, later(6));
+    const { csv } = await owner.get(`${OF_COCOA}&format=csv`);
+    const [header = [], ...rows] = (csv as string).split('\n').map((line) => line.replace(/"[^"]*"/g, '').split(','));
+    const quantities = rows.map((row) => Number(row[header.indexOf('Quantity')]));
+    expect(quantities.reduce((sum, quantity) => sum + quantity)).toBe(24 - 13);
+  });
+
   it('exports the pieces of a carton that is broken down', async () => {
     const piece = { id: 'piece', product_id: cocoa.id, conversion_factor: 1 / 144, is_fractional: false };
     server.store.change({}, (write) => write.put('product_uom_stacks', piece));
     move(-0.0069, later(10));
     const { csv } = await owner.get(`${OF_COCOA}&format=csv`);
-    expect(csv.split('\n')[1]).toContain(`${cocoa.name},1,"On hand 3,455"`);
+    expect(csv.split('\n')[1]).toContain(`${cocoa.name},-1,"On hand 3,455"`);
   });
 
   it('begins a period with what lay there before, also where nothing moved in it', async () => {

@@ -110,6 +110,7 @@ function plainLines({ type, lines, placeId }: MovementDocument): StockHistoryApi
   return lines.map((line) => ({
     product_id: line.productId,
     quantity: roundMoved(keepsSign ? line.qty : Math.abs(line.qty)),
+    has_left: !keepsSign && line.qty < 0,
     location_id: line.placeId ?? placeId ?? null,
   }));
 }

@@ -37,6 +37,7 @@ export function mapApiHistoryRow(row: StockHistoryApiRow) {
     return {
       name: productName(line),
       quantity: moved,
+      filedQuantity: line.has_left ? -moved : moved,
       qtyLabel: withUnit(formatHistoryQty({ quantity: moved, type, quantityKind }), moved, line.unit),
       placeLabel: linePlaceLabel(row, line),
       onHandLabel: lineOnHandLabel(row, line),
@@ -100,7 +101,7 @@ export function buildStockHistoryCsv(rows: readonly StockHistoryRow[], when: (in
       ...movement,
       line.placeLabel || row.placeLabel,
       line.name,
-      line.quantity,
+      line.filedQuantity,
       line.onHandLabel,
       row.whoLabel,
       row.id,

@@ -54,6 +54,8 @@ export interface StockHistoryApiLine {
   product_id?: string | null;
   product_name?: string | null;
   quantity?: number;
+  /** The goods left, where the quantity has no sign. Only the file says so. */
+  has_left?: boolean;
   /** What is counted, of a stock unit that is broken down. */
   unit?: string;
   location_id?: string | null;
