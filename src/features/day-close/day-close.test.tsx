@@ -3,6 +3,7 @@ import { render, renderHook, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import { newId } from '@/lib/ids';
+import { tillBusinessRange } from '@/lib/reports/business-range';
 import { buildDayCloseHtml } from '@/lib/reports/day-close/print';
 import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
 import { type DayClose, loadDayClose } from '@/services/reports/day-close';
@@ -60,4 +61,12 @@ it('tells of the cash that a manager brings for a refund, and misses none of it 
   ]);
   expect(buildDayCloseHtml({ ...GATE, ...day, ...day.drawer, title: 'Day close' })).toMatch(/from elsewhere<.*₵70</);
   expect((await fileOf(day)).content).toContain('"paid_back_from_elsewhere_cents","7000"');
+});
+
+it('has both ends of a month in the name of its file, and of a day that day', async () => {
+  const { start, end } = tillBusinessRange('lastMonth', 'Africa/Accra', new Date());
+  const { fileName } = await fileOf(await loadDayClose(storeId, { preset: 'lastMonth' }));
+  expect(fileName).toBe(`day_close_${start}_${end}.csv`);
+  const day = await loadDayClose(storeId, { preset: 'today' });
+  expect((await fileOf(day)).fileName).toBe(`day_close_${day.totals.businessDates[0]}.csv`);
 });

@@ -26,7 +26,8 @@ export function useDayCloseOutputs(
   const html = () => (figures ? buildDayCloseHtml({ ...figures, title: DAY_CLOSE_TITLE }) : '');
   const printReceipt = figures && (() => loadPrinting().then((printing) => printing.printDayCloseReceipt(figures)));
   const printer = useDocumentPrint('day_close', { title: DAY_CLOSE_TITLE, buildA4: html, printReceipt });
-  const fileName = `day_close_${day?.totals.businessDates.at(-1)}`;
+  const dates = day?.totals.businessDates ?? [];
+  const fileName = ['day_close', ...new Set([dates[0], dates.at(-1)])].join('_');
   const menu = useReportExport(
     gate,
     figures
