@@ -63,10 +63,13 @@ it('tells of the cash that a manager brings for a refund, and misses none of it 
   expect((await fileOf(day)).content).toContain('"paid_back_from_elsewhere_cents","7000"');
 });
 
-it('has both ends of a month in the name of its file, and of a day that day', async () => {
+it('has both ends of a month in the name of its file, and says there what gross and net are', async () => {
   const { start, end } = tillBusinessRange('lastMonth', 'Africa/Accra', new Date());
   const { fileName } = await fileOf(await loadDayClose(storeId, { preset: 'lastMonth' }));
   expect(fileName).toBe(`day_close_${start}_${end}.csv`);
   const day = await loadDayClose(storeId, { preset: 'today' });
-  expect((await fileOf(day)).fileName).toBe(`day_close_${day.totals.businessDates[0]}.csv`);
+  const file = await fileOf(day);
+  expect(file.fileName).toBe(`day_close_${day.totals.businessDates[0]}.csv`);
+  // Its columns don't.
+  expect(file.content).toMatch(/Gross: before tax.*Net: with tax/);
 });

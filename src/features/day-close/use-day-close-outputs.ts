@@ -3,7 +3,7 @@ import { useReportExport } from '@/components/report/frame';
 import type { PageHeaderAction, PageHeaderExportMenu } from '@/components/report/page-header-actions';
 import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import { buildDayCloseCsv } from '@/lib/reports/day-close/csv';
-import { buildDayCloseHtml } from '@/lib/reports/day-close/print';
+import { buildDayCloseHtml, DAY_CLOSE_COUNTS } from '@/lib/reports/day-close/print';
 import type { DayClose } from '@/services/reports/day-close';
 
 export const DAY_CLOSE_TITLE = 'Day close';
@@ -31,7 +31,14 @@ export function useDayCloseOutputs(
   const menu = useReportExport(
     gate,
     figures
-      ? { title: DAY_CLOSE_TITLE, fileName, html, csv: () => buildDayCloseCsv(figures), missing: day?.olderSales }
+      ? {
+          title: DAY_CLOSE_TITLE,
+          fileName,
+          html,
+          csv: () => buildDayCloseCsv(figures),
+          missing: day?.olderSales,
+          counts: DAY_CLOSE_COUNTS,
+        }
       : null,
   );
   if (!menu) return { actions: [] };

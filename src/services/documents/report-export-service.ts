@@ -8,8 +8,9 @@ import { type DocumentPrintResult, printHtmlDocument, saveHtmlAsPdf } from './pr
 interface CsvExport {
   fileName: string;
   content: string;
-  /** What the report lacks stands under its rows: whoever opens the file later hasn't seen the screen. */
+  /** What the report lacks and counts stands under its rows: whoever opens the file later hasn't seen the screen. */
   missing?: string | null;
+  counts?: string;
 }
 
 interface PageExport {
@@ -31,10 +32,11 @@ function succeeded(result: DocumentPrintResult, failure: string): DocumentPrintR
  * nothing, nor of a `dialogOnly` one: the system doesn't tell whether its dialog was cancelled.
  */
 export class ReportExportService {
-  async exportCsv({ fileName, content, missing }: CsvExport): Promise<void> {
+  async exportCsv({ fileName, content, missing, counts }: CsvExport): Promise<void> {
+    const said = [missing, counts].filter(Boolean).join(' ');
     await exportTextFile({
       fileName: withEnding(cleanFileName(fileName), '.csv'),
-      content: csvFile(missing ? `${content}\n\n${csvText([[{ quoted: missing }]])}` : content),
+      content: csvFile(said ? `${content}\n\n${csvText([[{ quoted: said }]])}` : content),
       mimeType: 'text/csv',
       title: 'Export report',
     });

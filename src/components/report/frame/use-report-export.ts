@@ -13,6 +13,8 @@ export interface ReportFiles {
   csv?: () => string;
   /** What the report's page says of rows that it lacks. */
   missing?: string | null;
+  /** What it says under its table. */
+  counts?: string;
   /** In place of `csv`, where the server writes the file. */
   saveCsv?: () => Promise<unknown>;
   /** A whole A4 page. */
@@ -33,7 +35,19 @@ export function useReportExport(
 ): PageHeaderExportMenu | undefined {
   const [isLoading, setIsLoading] = useState(false);
   if (!files) return undefined;
-  const { title, fileName, csv, missing, saveCsv, html, orientation, rowCount, words = WORDS, pdfWords } = files;
+  const {
+    title,
+    fileName,
+    csv,
+    missing,
+    counts,
+    saveCsv,
+    html,
+    orientation,
+    rowCount,
+    words = WORDS,
+    pdfWords,
+  } = files;
   const guarded =
     (work: () => Promise<unknown>, failed = words.failed) =>
     async () => {
@@ -49,7 +63,7 @@ export function useReportExport(
     onExportCsv:
       (csv || saveCsv) &&
       guarded(async () => {
-        if (csv) await reportExportService.exportCsv({ fileName, content: csv(), missing });
+        if (csv) await reportExportService.exportCsv({ fileName, content: csv(), missing, counts });
         else await saveCsv?.();
         showSuccessToast(words.saved);
       }),

@@ -19,6 +19,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { figureColumn, reportPageHtml, type TextColumn, wordsColumn } from '../text-columns';
 
 const TITLE = 'Agreed prices';
+const COUNTS = 'Counts the sales that have reached the server.';
 const PERIODS = [
   { id: '7d', label: '7 days' },
   { id: '30d', label: '30 days' },
@@ -86,6 +87,7 @@ export function AgreedPricesReportScreen() {
               CSV_FIELDS,
               rows.map((line) => CSV_FIELDS.map((field) => String(line[field] ?? ''))),
             ),
+          counts: COUNTS,
           html: () =>
             reportPageHtml({ title: TITLE, subtitle: `${storeName} · ${data.from} – ${data.to}`, kpis, columns, rows }),
           orientation: 'landscape',
@@ -112,7 +114,7 @@ export function AgreedPricesReportScreen() {
       keyExtractor={(line) => line.id}
       renderMobileRow={(line) => <LineCard line={line} date={dateOf(line)} money={money} />}
       emptyTitle="No rows in this range."
-      footerText="Counts the sales that have reached the server."
+      footerText={COUNTS}
     />
   );
 }

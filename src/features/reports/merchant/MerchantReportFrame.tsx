@@ -59,7 +59,7 @@ export function MerchantReportFrame<Row extends object>({
       ? {
           title,
           fileName: [report.reportId, data.range?.from, data.range?.to].filter(Boolean).join('_'),
-          saveCsv: report.exportCsv,
+          saveCsv: () => report.exportCsv(frame.footerText),
           html: html && (() => html(cut)),
           orientation,
           rowCount,

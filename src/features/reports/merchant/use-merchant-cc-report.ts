@@ -115,9 +115,9 @@ export function useMerchantCcReport(reportId: string, options: Options = {}) {
         permission: 'reports:export',
         message: 'Export needs a manager report-export permission.',
       }),
-    exportCsv: async () => {
+    exportCsv: async (counts?: string) => {
       const { filename, content } = await fetchMerchantReportCsv(merchantId ?? '', reportId, query);
-      await reportExportService.exportCsv({ fileName: filename, content });
+      await reportExportService.exportCsv({ fileName: filename, content, counts });
     },
     exportPdf: (html: string, orientation: PageOrientation = 'portrait') =>
       reportExportService.exportPdf({ fileName: fileNameOf(reportId, reading.data?.range), html, orientation }),

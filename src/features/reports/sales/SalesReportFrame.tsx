@@ -39,6 +39,7 @@ export function SalesReportFrame<Row extends object>({
           fileName: `${id}_${days.startBusinessDate}_${days.endBusinessDate}`,
           csv,
           missing: reading.data?.olderSales,
+          counts,
           html: () =>
             reportPageHtml({
               title,

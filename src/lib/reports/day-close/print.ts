@@ -71,6 +71,7 @@ export function buildDayCloseHtml(print: DayClosePrint & { title: string }): str
 
 const RULE = '-'.repeat(24);
 const NOTES = ['Gross: before tax and returns', 'Net: with tax, less returns', 'Tax: less that of returns'];
+export const DAY_CLOSE_COUNTS = `${NOTES.join('. ')}.`;
 const WIDTH = PAPER_CONFIG['58mm'].charactersPerLine;
 
 type Figure = readonly [label: string, value: string];

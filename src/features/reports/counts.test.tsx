@@ -1,0 +1,42 @@
+// @vitest-environment jsdom
+import { fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { renderOnDevice } from '@/components/testing';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { useAuthStore } from '@/stores/auth-store';
+import { TINY } from '../../../server/testing';
+import { StandardMerchantReportArtifactScreen } from './merchant/table/StandardMerchantReportArtifactScreen';
+import { SalesByHourScreen } from './sales/SalesByHourScreen';
+
+const files = vi.hoisted((): { fileName: string; content: string }[] => []);
+vi.mock('@/platform/files/export-file', () => ({
+  exportTextFile: async (file: (typeof files)[number]) => void files.push(file),
+}));
+vi.mock('expo-router', () => ({
+  ...{ useSitemap: () => null, useSegments: () => [], usePathname: () => '/x', useLocalSearchParams: () => ({}) },
+  ...{ useNavigation: () => ({ addListener: () => () => {}, isFocused: () => true }), useIsFocused: () => true },
+  ...{ useRouter: () => ({}), router: { dismissTo() {}, replace() {}, canGoBack: () => false } },
+}));
+
+const { storeId } = TINY;
+withOpenTill();
+beforeEach(async () => {
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+  await sell(cocoaFor(9000, 'cash'));
+  await runSyncCycle('manual');
+});
+afterEach(() => void files.splice(0));
+
+const saved = () => vi.waitFor(() => files[0]?.content ?? Promise.reject(new Error('There is no file.')));
+
+it.each([
+  ['a till’s report', <SalesByHourScreen key="1" />],
+  ['a report over all outlets', <StandardMerchantReportArtifactScreen key="2" reportId="sales_by_hour" />],
+])('the file of %s says what it counts, as its page does', async (_, page) => {
+  renderOnDevice(page);
+  const [counts] = await screen.findAllByText(/^Counts /);
+  fireEvent.click(await screen.findByRole('button', { name: 'More actions' }));
+  fireEvent.click(await screen.findByText(/CSV/));
+  expect(await saved()).toContain(counts?.textContent);
+});
