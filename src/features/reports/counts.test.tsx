@@ -6,8 +6,10 @@ import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../server/testing';
+import { undo } from '../../../test/undo';
 import { StandardMerchantReportArtifactScreen } from './merchant/table/StandardMerchantReportArtifactScreen';
 import { SalesByHourScreen } from './sales/SalesByHourScreen';
+import { TopCustomersScreen } from './sales/TopCustomersScreen';
 
 const files = vi.hoisted((): { fileName: string; content: string }[] => []);
 vi.mock('@/platform/files/export-file', () => ({
@@ -39,4 +41,15 @@ it.each([
   fireEvent.click(await screen.findByRole('button', { name: 'More actions' }));
   fireEvent.click(await screen.findByText(/CSV/));
   expect(await saved()).toContain(counts?.textContent);
+});
+
+it('says of the sales that it lists only what is so, also of one on account of which goods came back', async () => {
+  const saleId = await sell(cocoaFor(7000, 'on_account'));
+  await undo('return_some', saleId, null, 1);
+  await runSyncCycle('manual');
+  renderOnDevice(<TopCustomersScreen />);
+  expect((await screen.findAllByText('₵125.00')).length).toBeGreaterThan(0);
+  const counts = screen.getByText(/^Counts sales/).textContent;
+  expect(counts).toContain('paid, wholly or in part, or of which goods came back');
+  expect(counts).not.toContain('Sales still wholly owed');
 });

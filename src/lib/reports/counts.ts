@@ -2,7 +2,7 @@
 
 export const COUNTS_ALL_SALES = 'Counts every sale that wasn’t voided, paid or not, as the day close does.';
 export const COUNTS_PAID_SALES =
-  'Counts sales that are paid, wholly or in part, less returns. Sales still wholly owed are in the day close, but not here.';
+  'Counts sales that are paid, wholly or in part, or of which goods came back, less returns. Other sales that are wholly owed are in the day close, but not here.';
 export const AT_LINE_PRICES = 'Goods stand at the prices of their lines, before a discount on the whole sale.';
 export const COUNTS_FLOOR_STOCK =
   'Stock is what lies on the outlets’ floors, without warehouses, vans and what waits in isolation.';
