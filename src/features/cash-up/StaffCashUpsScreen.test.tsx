@@ -17,24 +17,24 @@ vi.mock('expo-router', () => ({
 
 const server = withOpenTill();
 
-it('calls every drawer counted only where nobody has cash, also among those who end no shift', async () => {
+it('says that no cash is waiting only where nobody has any, also among those who end no shift', async () => {
   useAuthStore.setState({ selectedStore: { id: TINY.storeId, name: 'Tiny', is_active: true } });
   const saleId = await sell(cocoaFor(154_189, 'cash'));
   await runSyncCycle('manual');
   const open = renderOnDevice(<StaffCashUpsScreen />);
   await screen.findByText('Not counted: no End shift');
-  expect(screen.queryByText('Every drawer is counted.')).toBeNull();
+  expect(screen.queryByText('No cash is waiting to be counted.')).toBeNull();
   open.unmount();
   await voidTransaction(saleId);
   await runSyncCycle('manual');
   renderOnDevice(<StaffCashUpsScreen />);
-  await screen.findByText('Every drawer is counted.');
+  await screen.findByText('No cash is waiting to be counted.');
 });
 
 const OLDER = 'Older cash that was never counted';
 
 it.each([
-  ['none of a manager’s, who ends no shift', { role: 'manager' }, [], ['Every drawer is counted.']],
+  ['none of a manager’s, who ends no shift', { role: 'manager' }, [], ['No cash is waiting to be counted.']],
   ['a cashier’s, by name', { role: 'cashier' }, [], [OLDER, 'Esi Quaye']],
   [
     'that of a cashier who has left',

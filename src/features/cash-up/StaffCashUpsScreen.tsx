@@ -71,7 +71,9 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
           </View>
         </View>
       ))}
-      {groups.length === 0 ? <LinkRow icon="checkmark-circle-outline" label="Every drawer is counted." /> : null}
+      {groups.length === 0 ? (
+        <LinkRow icon="checkmark-circle-outline" label="No cash is waiting to be counted." />
+      ) : null}
     </Card>
   );
   return (
