@@ -48,6 +48,9 @@ it('tells of the cash that a manager brings for a refund, and misses none of it 
 
   const today = { storeId, preset: 'today', scope: 'shop' };
   expect((await loadMoneyIn(today)).refundsCents).toBe(10_000);
+  // On their own Home a seller reads what left their drawer.
+  const own = { ...today, scope: 'own', actorId: cashier.id };
+  expect((await loadMoneyIn(own)).refundsCents).toBe(3000);
   const day = await loadDayClose(storeId, today);
   expect(day.drawer.expectedCents).toBe(0);
   await runSyncCycle('manual');

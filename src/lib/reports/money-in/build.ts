@@ -91,7 +91,14 @@ function viewOf(input: MoneyInInput, sales: readonly MoneyInSale[], timezone: st
     isInPeriod,
     isOwn,
     shows: (line: MoneyInEvent) => isOwn(line.actorId) && isInPeriod(line.businessDate),
+    asSeen: (refund: MoneyInEvent | null) => (input.scope === 'own' ? outOfDrawer(refund) : refund),
   };
+}
+
+/** A seller holds their own refunds against their drawer. What a manager brought never was in it. */
+function outOfDrawer(refund: MoneyInEvent | null): MoneyInEvent | null {
+  const amountCents = refund ? refund.amountCents - (refund.broughtCents ?? 0) : 0;
+  return refund && amountCents > 0 ? { ...refund, amountCents, broughtCents: 0 } : null;
 }
 
 interface Tally {
@@ -126,7 +133,7 @@ function addSale(tally: Tally, sale: MoneyInSale, payments: readonly MoneyInEven
   if (lifetime !== 0) tally.lifetimeBySale.set(sale.id, lifetime);
   const tender = tenderEvent(sale, cents, view);
   if (tender && view.shows(tender)) tally.tenders.push(tender);
-  const refund = refundEvent(sale, view);
+  const refund = view.asSeen(refundEvent(sale, view));
   if (refund && view.shows(refund)) tally.refunds.push(refund);
 
   const placedOn = view.dateOf(sale.placedAt);
