@@ -7,6 +7,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../server/testing';
 import { undo } from '../../../test/undo';
+import { ProductSalesScreen } from '../sales-history/ProductSalesScreen';
 import { StandardMerchantReportArtifactScreen } from './merchant/table/StandardMerchantReportArtifactScreen';
 import { SalesByHourScreen } from './sales/SalesByHourScreen';
 import { TopCustomersScreen } from './sales/TopCustomersScreen';
@@ -35,6 +36,7 @@ const saved = () => vi.waitFor(() => files[0]?.content ?? Promise.reject(new Err
 it.each([
   ['a till’s report', <SalesByHourScreen key="1" />],
   ['a report over all outlets', <StandardMerchantReportArtifactScreen key="2" reportId="sales_by_hour" />],
+  ['what was sold by product', <ProductSalesScreen key="3" />],
 ])('the file of %s says what it counts, as its page does', async (_, page) => {
   renderOnDevice(page);
   const [counts] = await screen.findAllByText(/^Counts /);

@@ -106,7 +106,7 @@ export function ProductSalesScreen() {
   return (
     <OrderReportFrame
       report={report}
-      csv={{ ...csv, rowCount: lines.length, needsExportRight: true }}
+      csv={{ ...csv, counts: note, rowCount: lines.length, needsExportRight: true }}
       chips={chips}
       menuItems={isByProduct ? [] : [choice.menuItem]}
     >

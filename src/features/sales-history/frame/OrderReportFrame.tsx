@@ -23,7 +23,7 @@ const RANGE_REFUSALS = {
 interface OrderReportFrameProps {
   report: OrderReport;
   /** What the view lists, as a file. */
-  csv: { rowCount: number; build(): string; fileName?: string; needsExportRight?: boolean };
+  csv: { rowCount: number; build(): string; fileName?: string; counts?: string; needsExportRight?: boolean };
   menuItems?: readonly AnchoredMenuItem[];
   /** Stand beside the period and the filters. */
   chips?: ReactNode;
@@ -42,7 +42,7 @@ async function exportReportCsv(report: OrderReport, csv: OrderReportFrameProps['
   try {
     const fileName = `${csv.fileName ?? report.view.fileName}_${new Date().toISOString().slice(0, 10)}.csv`;
     const cut = cutNoticeOf(report);
-    await reportExportService.exportCsv({ fileName, content: csv.build(), missing: cut });
+    await reportExportService.exportCsv({ fileName, content: csv.build(), missing: cut, counts: csv.counts });
     if (cut) showWarningToast(`Report exported. ${cut}`);
     else showSuccessToast('Report exported');
   } catch (error) {
