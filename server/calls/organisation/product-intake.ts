@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { skuLetters } from '../../../src/lib/catalog/product-codes';
 import { barcodeKey } from '../../../src/lib/intake/library';
 import { atMerchant, atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
@@ -196,7 +197,7 @@ function twinOf(store: Store, catalogId: string, { name }: Row, levels: readonly
 
 /** Free codes for a product that comes without any. */
 function newCodes(store: Store, merchantId: string, name: string) {
-  const letters = (name.match(/[A-Za-z]/g) ?? ['P']).slice(0, 3).join('').toUpperCase();
+  const letters = skuLetters(name);
   const codesAt = (number: number) => ({
     sku: `${letters}-${number}`,
     barcode: libraryBarcode('GH', 100_000 + number),

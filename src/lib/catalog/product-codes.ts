@@ -46,6 +46,7 @@ export async function allocateUniqueBarcode(options: {
 
 const SIZE = /(\d+(?:\.\d+)?)\s*(ML|MG|KG|LB|OZ|G|L)/;
 const USUAL_SKU_LENGTH = 12;
+const RANDOM_LENGTH = 3;
 
 const randomPart = (length: number) =>
   Array.from({ length }, () => Math.floor(Math.random() * 36).toString(36))
@@ -60,7 +61,7 @@ export function generateSKU(name: string): string {
   if (text === '') return `P-${Date.now().toString(36).toUpperCase().slice(4)}${randomPart(3)}`;
   const [, amount = '', unit = ''] = SIZE.exec(text) ?? [];
   const stem = stemOf(text.replace(SIZE, ''));
-  const tail = `-${amount}${unit}-${randomPart(3)}`;
+  const tail = `-${amount}${unit}-${randomPart(RANDOM_LENGTH)}`;
   const sku = collapseSkuDashes(stem + tail);
   return sku.length > USUAL_SKU_LENGTH ? collapseSkuDashes(stem.slice(0, 4) + tail) : sku;
 }
@@ -72,6 +73,17 @@ function stemOf(text: string): string {
     .filter(Boolean);
   if (!first) return 'PRD';
   return second ? `${first.slice(0, 3)}-${second.slice(0, 2)}` : first.slice(0, 4);
+}
+
+/** The server's: these and a number. */
+export const skuLetters = (name: string): string =>
+  (name.match(/[A-Za-z]/g) ?? ['P']).slice(0, 3).join('').toUpperCase();
+
+/** By a device or the server. Such a SKU tells nobody more than the name does. */
+export function isMadeUpSku(sku: string, name: string): boolean {
+  const made = generateSKU(name);
+  const isDevices = sku.length === made.length && sku.startsWith(made.slice(0, -RANDOM_LENGTH));
+  return isDevices || new RegExp(`^${skuLetters(name)}-\\d+$`).test(sku);
 }
 
 /** Always gives a code: the last resort isn't tested. */

@@ -1,4 +1,5 @@
 import type { CatalogProduct } from '@/lib/catalog/product';
+import { isMadeUpSku } from '@/lib/catalog/product-codes';
 import { searchTextOf } from '@/lib/catalog/product-search';
 import { overlayCatalogWithFieldStock } from '@/lib/field/field-selling';
 
@@ -24,14 +25,30 @@ export interface RegisterScope {
 
 export async function readRegisterProducts(scope: RegisterScope, limit?: number): Promise<RegisterProduct[]> {
   const catalog = await productService.loadRegisterCatalog(scope.storeId, limit);
+  const nameOf = namesIn(catalog);
   const products = await (scope.isVan ? inVan(catalog, scope) : withSellsFromStock(catalog, scope));
   const packaging = await getPackagingByProductLocal(products.map(({ id }) => id)).catch((error) =>
     console.warn('[POSScreen] Packaging stack preload failed', error),
   );
   // The records are this read's own, and copying 20,000 of them takes longer than preparing them.
   return products.map((product) =>
-    Object.assign(product, { packaging: packaging?.get(product.id), searchText: searchTextOf(product) }),
+    Object.assign(product, {
+      packaging: packaging?.get(product.id),
+      searchText: searchTextOf(product),
+      name: nameOf(product),
+    }),
   );
+}
+
+/** What shares its name with another article is told apart by the SKU that somebody gave it, down to the receipt. */
+function namesIn(catalog: readonly CatalogProduct[]): (product: CatalogProduct) => string {
+  const keyOf = ({ name }: CatalogProduct) => name.trim().toLowerCase();
+  const [seen, shared] = [new Set<string>(), new Set<string>()];
+  for (const key of catalog.map(keyOf)) (seen.has(key) ? shared : seen).add(key);
+  return (product) => {
+    const { name, sku } = product;
+    return sku && shared.has(keyOf(product)) && !isMadeUpSku(sku, name) ? `${name.trim()} ${sku}` : name;
+  };
 }
 
 export async function readVanStock({ storeId, userId }: RegisterScope): Promise<StockByProduct> {
