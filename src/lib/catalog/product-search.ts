@@ -11,9 +11,40 @@ function fold(text: string): string {
     .replaceAll('ɔ', 'o');
 }
 
-/** What a product is found by: its name, and a line for each of its codes. */
-export const searchTextOf = ({ name, sku, barcode }: { name?: unknown; sku?: unknown; barcode?: unknown }): string =>
-  fold([name, sku, barcode, ''].map((text) => text ?? '').join('\n'));
+/** A part number is typed with and without these. A size keeps its point: 25mg is no 2.5mg. */
+const SEPARATORS = /[ /-]|\.(?!\d+(?:m?[gl]|kg|lb|oz)\b)/gi;
+const LEAST_PART_NUMBER = 8;
+
+const plainCode = (code: string) => code.replace(SEPARATORS, '').toUpperCase();
+
+/** As what a typed word is looked for among codes without their separators. Null for others: "milk" is no MIL-KI-4AB. */
+export function partNumberOf(word: string): string | null {
+  const plain = plainCode(word);
+  return /\d/.test(word) && (plain.length === word.length || word.length >= LEAST_PART_NUMBER) ? plain : null;
+}
+
+/** The same for SQLite, which can't tell a size: only for a long word do the points go too. */
+export const plainSkuSql = (word: string): string =>
+  [' ', '-', '/', ...(word.length >= LEAST_PART_NUMBER ? ['.'] : [])].reduce(
+    (sku, separator) => `REPLACE(${sku}, '${separator}', '')`,
+    'p.sku',
+  );
+
+/** By the whole code, with whatever separators. */
+export function skuMatcher(typed: string): (sku: string | null | undefined) => boolean {
+  const signs = [...typed.replace(SEPARATORS, '')].map((sign) => sign.replace(/\W/, '\\$&'));
+  const written = new RegExp(`^${signs.join('[ ./-]*')}$`, 'i');
+  return (sku) => Boolean(sku) && written.test(sku ?? '');
+}
+
+/**
+ * What a product is found by: its name, and a line for each of its codes. The SKU without its separators stands there in
+ * capitals, where only a part number is looked for.
+ */
+export function searchTextOf({ name, sku, barcode }: { name?: unknown; sku?: unknown; barcode?: unknown }): string {
+  const text = fold([name, sku, barcode, ''].map((part) => part ?? '').join('\n'));
+  return typeof sku === 'string' ? `${text}${plainCode(sku)}\n` : text;
+}
 
 export const searchedWords = (search: string): string[] => search.split(/\s+/).filter(Boolean);
 
@@ -37,6 +68,8 @@ const goesOn = charactersOf(NUMBER_GOES_ON);
 
 interface Wanted {
   word: string;
+  /** Where that is another text. */
+  partNumber: string | null;
   /** As a whole line. */
   line: string;
   /** The characters after which it begins no word. */
@@ -44,12 +77,19 @@ interface Wanted {
   isNumber: boolean;
 }
 
-const wantedOf = (word: string): Wanted => ({
-  word,
-  line: `\n${word}\n`,
-  inside: charactersOf(insideBefore(word)),
-  isNumber: endsInNumber(word),
-});
+function wantedOf(word: string): Wanted {
+  const partNumber = partNumberOf(word);
+  return {
+    word,
+    partNumber: partNumber === word ? null : partNumber,
+    line: `\n${word}\n`,
+    inside: charactersOf(insideBefore(word)),
+    isNumber: endsInNumber(word),
+  };
+}
+
+const occurs = (text: string, { word, partNumber }: Wanted): boolean =>
+  text.includes(word) || (partNumber !== null && text.includes(partNumber));
 
 function wordStart(text: string, { word, inside }: Wanted, isWhole = false): number {
   let at = text.indexOf(word);
@@ -88,7 +128,7 @@ export function findProducts<Item>(
   const ranks: Item[][] = [[], [], [], [], [], [], []];
   items.forEach((item, index) => {
     const text = textOf(item, index);
-    if (wanted.every(({ word }) => text.includes(word))) ranks[rankOf(text, first, wanted)]?.push(item);
+    if (wanted.every((word) => occurs(text, word))) ranks[rankOf(text, first, wanted)]?.push(item);
   });
   return ranks.flatMap((found) => (compare ? found.sort(compare) : found));
 }

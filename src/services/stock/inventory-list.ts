@@ -7,6 +7,7 @@ import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds }
 import { searchedWords } from '@/lib/catalog/product-search';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { OPEN_ROW_SQL } from '@/services/local-write';
+import { orByPartNumber } from './search-order';
 
 export const FLOOR_STOCK_EXPR = CANONICAL_FLOOR_STOCK_EXPR;
 
@@ -86,7 +87,12 @@ export function buildInventoryListFilterClause(
   // Conditions with subqueries are tried in this order: the outlet's listing and stock are looked up only for what is found.
   for (const word of searchedWords(search ?? '')) {
     const pattern = `%${word.replace(/[\\%_]/g, '\\$&')}%`;
-    conditions.push([SEARCH_SQL, pattern, pattern, pattern, pattern, storeId, pattern]);
+    const byPartNumber = orByPartNumber(word);
+    conditions.push([
+      `${SEARCH_SQL} ${byPartNumber.clause}`,
+      ...[pattern, pattern, pattern, pattern, storeId, pattern],
+      ...byPartNumber.bindParams,
+    ]);
   }
   conditions.push([OUTLET_INVENTORY_PRODUCT_SQL, storeId, storeId, storeId]);
   if (activityFilter !== 'all')

@@ -53,3 +53,17 @@ it.each(pages)(
     expect(names).toEqual(['Éryc 500mg', 'Éryc 5000mg', 'Éryc 2.500mg']);
   },
 );
+
+it.each(pages)('%s: finds a part number with and without its separators, and no size by it', async (_where, read) => {
+  await (await getLocalDb()).execAsync(`
+    UPDATE products SET sku = '04465-02221' WHERE id = '${first.id}';
+    UPDATE products SET sku = '5363008012' WHERE id = '${second.id}';
+    UPDATE products SET sku = 'PRE-2.5MG-K3X' WHERE id = '${third.id}';
+    INSERT INTO inventory_balances (product_id, store_id, location_id, quantity_base)
+      SELECT id, '${storeId}', 'tema', 5 FROM products`);
+  const find = async (search: string) => (await read(search, null)).items.map(({ name }) => name);
+  expect(await find('0446502221')).toEqual([first.name]);
+  expect(await find('04465/02221')).toEqual([first.name]);
+  expect(await find('53630-08012')).toEqual([second.name]);
+  expect(await find('25mg')).toEqual([]);
+});

@@ -1,17 +1,31 @@
 import type { ReadDb, SqlValue } from '@/db';
-import { endsInNumber, searchedWords, wordStartGlob } from '@/lib/catalog/product-search';
+import { endsInNumber, partNumberOf, plainSkuSql, searchedWords, wordStartGlob } from '@/lib/catalog/product-search';
 
 export interface Condition {
   clause: string;
   bindParams: SqlValue[];
 }
 
+/** To come last in a row of alternatives: what is found by name or code as it was typed isn't looked at. */
+export function orByPartNumber(word: string): Condition {
+  const partNumber = partNumberOf(word);
+  if (partNumber === null || word.length < 2) return { clause: '', bindParams: [] };
+  // Most SKUs lack its signs in this order, and needn't be written anew.
+  return {
+    clause: `OR (p.sku LIKE ? AND INSTR(UPPER(${plainSkuSql(word)}), ?) > 0)`,
+    bindParams: [['', ...partNumber, ''].join('%'), partNumber],
+  };
+}
+
 /** Products of which every typed word occurs in the name or a code. */
 export function foundBySearch(search: string): Condition[] {
-  return searchedWords(search).map((word) => ({
-    clause: '(p.name LIKE ? OR p.sku LIKE ? OR p.barcode LIKE ?)',
-    bindParams: Array<string>(3).fill(`%${word}%`),
-  }));
+  return searchedWords(search).map((word) => {
+    const byPartNumber = orByPartNumber(word);
+    return {
+      clause: `(p.name LIKE ? OR p.sku LIKE ? OR p.barcode LIKE ? ${byPartNumber.clause})`,
+      bindParams: [...Array<string>(3).fill(`%${word}%`), ...byPartNumber.bindParams],
+    };
+  });
 }
 
 /**

@@ -8,6 +8,13 @@ const products = [
   productOf('Fresh milk 1 l', { barcode: 'AB1', sku: 'FM-1', shelf_label_name: 'Dairy' }),
   productOf('Milk bread', { barcode: 'AB1' }),
   productOf('Nkatiɛ crème'),
+  productOf('Brake pad front', { sku: '04465-02221', barcode: '4902370001011' }),
+  productOf('Wheel bearing', { sku: '5363008012' }),
+  productOf('Spark plug', { sku: '0.242.235' }),
+  productOf('Oil filter', { sku: 'MANN-W712' }),
+  productOf('Milo Kids', { sku: 'MIL-KI-4AB' }),
+  productOf('Lisinopril 25mg', { sku: 'LIS-25' }),
+  productOf('Prednisolone 2.5mg', { sku: 'PRE-2.5MG-K3X' }),
 ];
 
 it.each([
@@ -16,6 +23,16 @@ it.each([
   ['bread mi', ALL_CATEGORIES, ['Milk bread']],
   ['nkatie creme', ALL_CATEGORIES, ['Nkatiɛ crème']],
   ['fm-', ALL_CATEGORIES, ['Fresh milk 1 l']],
+  ['04465-02221', ALL_CATEGORIES, ['Brake pad front']],
+  ['0446502221', ALL_CATEGORIES, ['Brake pad front']],
+  ['04465/02221', ALL_CATEGORIES, ['Brake pad front']],
+  ['brake 0446502', ALL_CATEGORIES, ['Brake pad front']],
+  ['53630-08012', ALL_CATEGORIES, ['Wheel bearing']],
+  ['0242235', ALL_CATEGORIES, ['Spark plug']],
+  ['mannw712', ALL_CATEGORIES, ['Oil filter']],
+  ['mann/w-712', ALL_CATEGORIES, ['Oil filter']],
+  ['lisin 2.5mg', ALL_CATEGORIES, []],
+  ['pred 25mg', ALL_CATEGORIES, []],
 ])('searching "%s" in "%s"', (search, category, names) => {
   expect(filterProducts(products, search, category).map(({ name }) => name)).toEqual(names);
 });

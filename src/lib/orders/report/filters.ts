@@ -1,3 +1,4 @@
+import { skuMatcher } from '@/lib/catalog/product-search';
 import { phoneSearch } from '@/lib/customers/phone';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { barcodeMatcher } from '@/lib/intake/library';
@@ -74,7 +75,9 @@ export function filterReportRows<Row extends SearchableRow>(
   const hasNumber = phoneSearch(query);
   // Only whole: its digits hold nearly every short number, and many a receipt's.
   const isCode = barcodeMatcher(search);
-  const hasCode = ({ items }: Row) => items.some(({ productBarcode }) => isCode(productBarcode));
+  const isSku = skuMatcher(search.trim());
+  const hasCode = ({ items }: Row) =>
+    items.some(({ productBarcode, productSku }) => isCode(productBarcode) || isSku(productSku));
   const narrowing = facets.filter((key) => filters[key]?.length);
   return rows.filter(
     (row) =>

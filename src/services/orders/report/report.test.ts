@@ -178,10 +178,11 @@ it('the slip that goes with an order names its packs and the buyer, and asks for
   expect(await print()).toMatch(/PAY STORE: GH₵90.00\n.*Paid: GH₵5.00\nStill due: GH₵90.00\n/s);
 });
 
-it('finds a sale by the whole barcode of what was sold, and not by its digits', async () => {
+it('finds a sale by the whole barcode or SKU of what was sold, and not by its digits', async () => {
   await sell(cocoaFor(1000, 'cash', 2000));
   const rows = (await read()).orders.map((row) => ({ ...row, searchText: searchTextOf(row, 'Africa/Accra') }));
   const { barcode } = TINY.products[0];
   const find = (search: string) => filterReportRows(rows, { origin: 'all', statuses: [] }, [], search).length;
   expect([barcode, `0${barcode}`, barcode.slice(0, -1)].map(find)).toEqual([1, 1, 0]);
+  expect(['COCOA-400', ' cocoa-400 ', 'COCOA400', 'COCOA-40', 'OCOA-400'].map(find)).toEqual([1, 1, 1, 0, 0]);
 });
