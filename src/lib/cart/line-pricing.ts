@@ -158,6 +158,9 @@ export function clearAgreedFieldsOnLine(line: CartLine): CartLine {
   return hasSameQuantity ? cleared : applyQuantityToCartLine(cleared, line.quantity);
 }
 
+export const hasLostAgreement = (line: CartLine): boolean =>
+  line.price_source !== 'agreed' && line.prior_price_source === null;
+
 /** A line whose agreement ends with this quantity gets the book of now, which may not be the one that it had before. */
 export function changeLineQuantity(line: CartLine, quantity: number, pricing: PartnerPricing | null): CartLine {
   const next = applyQuantityToCartLine(line, quantity);
@@ -204,7 +207,7 @@ export function repriceCartItems(
   catalog: readonly CatalogProduct[],
   pricing: PartnerPricing | null = null,
   { catalog: mode = 'authoritative' }: { catalog?: CatalogRepriceMode } = {},
-): { items: CartLine[]; changedNames: string[] } {
+): { items: CartLine[]; changed: CartLine[] } {
   const wanted = new Set(lines.map((line) => line.product_id || line.id));
   const products = new Map(catalog.filter(({ id }) => wanted.has(id)).map((product) => [product.id, product]));
   const repriced = lines.map((line) => {
@@ -217,9 +220,7 @@ export function repriceCartItems(
   });
   return {
     items: repriced.every((line, index) => line === lines[index]) ? lines : repriced,
-    changedNames: repriced
-      .filter((line, index) => line.price_cents !== lines[index]?.price_cents)
-      .map(({ name }) => name),
+    changed: repriced.filter((line, index) => line.price_cents !== lines[index]?.price_cents),
   };
 }
 

@@ -103,6 +103,8 @@ export interface PriceUpdateNotice {
   count: number;
   /** Tells a new notice from an old one with the same count. */
   seq: number;
+  /** All of them had been agreed. */
+  endsAgreement?: boolean;
 }
 
 /** The price book and terms of the partnership that prices a customer's sale. */

@@ -6,6 +6,7 @@ import {
   type CatalogRepriceMode,
   changeLineQuantity,
   clearAgreedFieldsOnLine,
+  hasLostAgreement,
   newCartLine,
   repriceCartItems,
 } from '@/lib/cart/line-pricing';
@@ -178,8 +179,8 @@ const isSameBook = (a: PartnerPricing | null, b: PartnerPricing | null) => JSON.
 
 /** The sale that is being rung up on this device. */
 export const useCartStore = create<CartStore>()((setState, get) => {
-  const noticeOf = (count: number): Partial<CartState> =>
-    count > 0 ? { priceUpdateNotice: { count, seq: (get().priceUpdateNotice?.seq ?? 0) + 1 } } : {};
+  const noticeOf = (count: number, endsAgreement?: boolean): Partial<CartState> =>
+    count > 0 ? { priceUpdateNotice: { count, seq: (get().priceUpdateNotice?.seq ?? 0) + 1, endsAgreement } } : {};
 
   /** Changes each line of the sale. The customer was promised what an agreement says, so its end is told. */
   const withLines = (change: (line: CartLine) => CartLine): Partial<CartState> => {
@@ -189,7 +190,7 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       line.price_source !== 'agreed' &&
       before[at]?.price_source === 'agreed' &&
       before[at].price_cents !== line.price_cents;
-    return { items, ...noticeOf(items.filter(hasEnded).length) };
+    return { items, ...noticeOf(items.filter(hasEnded).length, true) };
   };
 
   /** What was agreed with one customer ends when the sale passes to another, however that happens. */
@@ -222,8 +223,8 @@ export const useCartStore = create<CartStore>()((setState, get) => {
     pricing: PartnerPricing | null,
     mode: CatalogRepriceMode,
   ): Partial<CartState> {
-    const { items, changedNames } = repriceCartItems(get().items, catalog, pricing, { catalog: mode });
-    return { items, ...noticeOf(changedNames.length) };
+    const { items, changed } = repriceCartItems(get().items, catalog, pricing, { catalog: mode });
+    return { items, ...noticeOf(changed.length, changed.every(hasLostAgreement)) };
   }
 
   const currencyCode = () => useAuthStore.getState().selectedStore?.currency_code;

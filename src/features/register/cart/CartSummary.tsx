@@ -8,9 +8,10 @@ import { Banner, Button } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { cartItemCountLabel } from '@/lib/cart/groups';
+import { hasLostAgreement } from '@/lib/cart/line-pricing';
 import { partnerMinimumMessage } from '@/lib/cart/partner-labels';
 import { formatCurrency } from '@/lib/money';
-import { useCartStore } from '@/stores/cart';
+import { type CartState, useCartStore } from '@/stores/cart';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { ClearCartButton } from './ClearCartButton';
@@ -20,16 +21,28 @@ const useSeenNotice = create(() => ({ seq: 0 }));
 const markNoticeSeen = () => useSeenNotice.setState({ seq: useCartStore.getState().priceUpdateNotice?.seq ?? 0 });
 useCartStore.subscribe((cart) => cart.items.length === 0 && markNoticeSeen());
 
+function priceNoticeText({ priceUpdateNotice: notice, items }: CartState, currencyCode: string): string | null {
+  if (!notice) return null;
+  if (!notice.endsAgreement)
+    return notice.count === 1
+      ? 'The price of 1 item was updated.'
+      : `The prices of ${notice.count} items were updated.`;
+  const prices = items
+    .filter(hasLostAgreement)
+    .map((line) => `${line.name} is at ${formatCurrency(line.price_cents, currencyCode)}`);
+  if (prices.length === 0) return null;
+  return `The agreed ${prices.length === 1 ? 'price has' : 'prices have'} ended: ${prices.join(', ')}.`;
+}
+
 /** Stands by the total, which it explains. */
-function PriceUpdateNotice() {
-  const notice = useCartStore((cart) => cart.priceUpdateNotice);
-  const seen = useSeenNotice(({ seq }) => seq);
-  if (!notice || notice.seq === seen) return null;
+function PriceUpdateNotice({ currencyCode }: { currencyCode: string }) {
+  const seq = useCartStore((cart) => cart.priceUpdateNotice?.seq);
+  const text = useCartStore((cart) => priceNoticeText(cart, currencyCode));
+  const seen = useSeenNotice((notice) => notice.seq);
+  if (!text || seq === seen) return null;
   return (
     <View role="status">
-      <Banner onDismiss={markNoticeSeen}>
-        {notice.count === 1 ? 'The price of 1 item was updated.' : `The prices of ${notice.count} items were updated.`}
-      </Banner>
+      <Banner onDismiss={markNoticeSeen}>{text}</Banner>
     </View>
   );
 }
@@ -61,7 +74,7 @@ export function CartSummary({ sale }: { sale: RegisterSale }) {
   const count = useCartStore((cart) => cartItemCountLabel(cart.items));
   return (
     <View style={styles.summary}>
-      <PriceUpdateNotice />
+      <PriceUpdateNotice currencyCode={sale.currencyCode} />
       <PartnerTerms sale={sale} />
       {sale.salesBlocked ? (
         <Banner tone="warning" title="Read-only">

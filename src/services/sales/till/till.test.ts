@@ -119,7 +119,7 @@ describe('what a line costs', () => {
     cart().setPartnerPricing(null);
     cart().setPaymentProcessing(false);
     expect(cart().items).toMatchObject([{ price_cents: 120 }, { unavailable_reason: 'No longer sold here' }]);
-    expect(cart().priceUpdateNotice).toEqual({ count: 1, seq: 1 });
+    expect(cart().priceUpdateNotice).toMatchObject({ count: 1, seq: 1 });
   });
 
   it("is the partner's price for a member, once it is clear which partner's", async () => {
