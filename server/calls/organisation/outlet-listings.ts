@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { findProducts, searchTextOf } from '../../../src/lib/catalog/product-search';
+import { findProductsToChange, searchTextOf } from '../../../src/lib/catalog/product-search';
 import { atMerchant, atOutlet, atOutletOfMerchant, outletsAllowing } from '../../auth/access';
 import { isListedAt, productsOfCatalog, setListed } from '../../books/catalog/listings';
 import { outletUnitOf } from '../../books/catalog/products';
@@ -36,7 +36,7 @@ export function outletListingCalls(routes: Router, services: Services): void {
     const onShelf = productsOfCatalog(store, outlet.catalog_id ?? '').filter(
       (product) => !shelfId || shelfOf(outlet, product)?.id === shelfId,
     );
-    const found = findProducts(onShelf, call.query.get('search') ?? '', searchTextOf, byName);
+    const found = findProductsToChange(onShelf, call.query.get('search') ?? '', searchTextOf, byName);
     const shown = pageOf(call, found).map((product) => {
       const shelf = shelfOf(outlet, product);
       const unit = pricedUnitAt(store, outlet, product);

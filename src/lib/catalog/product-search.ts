@@ -132,3 +132,25 @@ export function findProducts<Item>(
   });
   return ranks.flatMap((found) => (compare ? found.sort(compare) : found));
 }
+
+const letters = charactersOf('a-z');
+
+/**
+ * For lists of which one press changes all: for several words only the names in which each begins a word or a number, where
+ * there are any. Here a number also begins after a letter: 400 is meant in "24x400g".
+ */
+export function findProductsToChange<Item>(
+  items: readonly Item[],
+  search: string,
+  textOf: (item: Item) => string,
+  compare: (a: Item, b: Item) => number,
+): readonly Item[] {
+  const found = findProducts(items, search, textOf, compare);
+  const wanted = searchedWords(fold(search)).map((word) => ({
+    ...wantedOf(word),
+    inside: /^\d/.test(word) ? goesOn : letters,
+  }));
+  if (wanted.length < 2) return found;
+  const meant = found.filter((item) => wanted.every((word) => beginsInName(textOf(item), word)));
+  return meant.length > 0 ? meant : found;
+}
