@@ -30,20 +30,22 @@ export const plainSkuSql = (word: string): string =>
     'p.sku',
   );
 
-/** By the whole code, with whatever separators. */
+/** By the whole code, with whatever separators. A few digits are rather the end of a receipt's number or a phone's. */
 export function skuMatcher(typed: string): (sku: string | null | undefined) => boolean {
-  const signs = [...typed.replace(SEPARATORS, '')].map((sign) => sign.replace(/\W/, '\\$&'));
+  const plain = typed.replace(SEPARATORS, '');
+  if (/^\d{0,4}$/.test(plain)) return () => false;
+  const signs = [...plain].map((sign) => sign.replace(/\W/, '\\$&'));
   const written = new RegExp(`^${signs.join('[ ./-]*')}$`, 'i');
   return (sku) => Boolean(sku) && written.test(sku ?? '');
 }
 
 /**
  * What a product is found by: its name, and a line for each of its codes. The SKU without its separators stands there in
- * capitals, where only a part number is looked for.
+ * capitals, where only a part number is looked for, and after a comma, where none begins: of "125", 12-5 comes last.
  */
 export function searchTextOf({ name, sku, barcode }: { name?: unknown; sku?: unknown; barcode?: unknown }): string {
   const text = fold([name, sku, barcode, ''].map((part) => part ?? '').join('\n'));
-  return typeof sku === 'string' ? `${text}${plainCode(sku)}\n` : text;
+  return typeof sku === 'string' ? `${text},${plainCode(sku)}\n` : text;
 }
 
 export const searchedWords = (search: string): string[] => search.split(/\s+/).filter(Boolean);
@@ -83,7 +85,7 @@ function wantedOf(word: string): Wanted {
     word,
     partNumber: partNumber === word ? null : partNumber,
     line: `\n${word}\n`,
-    inside: charactersOf(insideBefore(word)),
+    inside: charactersOf(`${insideBefore(word)}A-Z`),
     isNumber: endsInNumber(word),
   };
 }

@@ -8,6 +8,10 @@ const products = [
   productOf('Fresh milk 1 l', { barcode: 'AB1', sku: 'FM-1', shelf_label_name: 'Dairy' }),
   productOf('Milk bread', { barcode: 'AB1' }),
   productOf('Nkatiɛ crème'),
+  productOf('Anchor bolt', { sku: '12-5' }),
+  productOf('Fan belt', { sku: 'AB125' }),
+  productOf('Jump lead', { sku: '125-X' }),
+  productOf('Grease 125 g'),
   productOf('Brake pad front', { sku: '04465-02221', barcode: '4902370001011' }),
   productOf('Wheel bearing', { sku: '5363008012' }),
   productOf('Spark plug', { sku: '0.242.235' }),
@@ -31,6 +35,7 @@ it.each([
   ['0242235', ALL_CATEGORIES, ['Spark plug']],
   ['mannw712', ALL_CATEGORIES, ['Oil filter']],
   ['mann/w-712', ALL_CATEGORIES, ['Oil filter']],
+  ['125', ALL_CATEGORIES, ['Grease 125 g', 'Jump lead', 'Anchor bolt', 'Fan belt']],
   ['lisin 2.5mg', ALL_CATEGORIES, []],
   ['pred 25mg', ALL_CATEGORIES, []],
 ])('searching "%s" in "%s"', (search, category, names) => {
