@@ -53,6 +53,8 @@ export function toTransactionItem(
       tax_components: inside.components,
       tax_exempt: taxExempt,
       ...(priceBookLabel && { price_book_label: priceBookLabel }),
+      // What tells it from others of its name, which a receipt mustn't cut.
+      ...(line.sku && line.name.endsWith(` ${line.sku}`) && { sku: line.sku }),
     },
   };
 }

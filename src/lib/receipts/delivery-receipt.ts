@@ -48,6 +48,7 @@ export function buildDeliveryReceiptData(
       unit_price_cents: item.unitPriceCents,
       subtotal_cents: item.subtotalCents,
       unsupplied_quantity: item.unavailableSelectedQuantity,
+      metadata: { sku: item.metadata?.sku },
     })),
     metadata: {
       customerId,

@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { generateSKU } from '@/lib/catalog/product-codes';
+import { toTransactionItem } from '@/lib/checkout/transaction-items';
+import { formatReceipt } from '@/lib/receipts/formatter';
+import { receiptOf } from '@/lib/receipts/testing';
 import { withOpenTill } from '@/services/sales/testing';
 import { useCartStore } from '@/stores/cart';
 import { TINY } from '../../../../server/testing';
@@ -8,7 +11,7 @@ import { readRegisterProducts } from './read-catalog';
 import { ALL_CATEGORIES, filterProducts } from './register-product';
 
 const { storeId, cashier, products } = TINY;
-const [cocoa, sugar] = products;
+const [cocoa, sugar, soap] = products;
 withOpenTill();
 
 const change = async (sql: string) => (await getLocalDb()).execAsync(sql);
@@ -23,6 +26,20 @@ it('sells what shares its name with another article by its part number', async (
     useCartStore.getState().addToCart({ product });
   const lines = useCartStore.getState().items.map(({ name }) => name);
   expect(lines.sort()).toEqual(['WHEEL BEARING SUGAR-1', 'Wheel bearing COCOA-400']);
+});
+
+it('prints that number whole on narrow paper, and cuts other names as ever', async () => {
+  await change(`UPDATE products SET name = 'WHEEL BEARING FRONT' WHERE id IN ('${cocoa.id}', '${sugar.id}');
+    UPDATE products SET sku = '53630-08012' WHERE id = '${cocoa.id}';
+    UPDATE products SET name = 'Laundry bar soap with lemon 53630-08013' WHERE id = '${soap.id}'`);
+  useCartStore.getState().clearCart();
+  for (const product of await readRegisterProducts(atFloor)) useCartStore.getState().addToCart({ product });
+  const untaxed = { taxEnabled: false, components: [] };
+  const items = useCartStore.getState().items.map((line) => toTransactionItem(line, untaxed, null, 'GHS'));
+  const lines = formatReceipt(receiptOf({ items }), '58mm').plainText.split('\n');
+  expect(lines).toEqual(
+    expect.arrayContaining(['WHEEL BEARING FRONT', '  53630-08012', 'Laundry bar soap with lemon ..']),
+  );
 });
 
 it('also from a van that carries only one of them', async () => {

@@ -1,3 +1,5 @@
+import { readRecord } from '@/lib/values/server-row';
+import { trimmedText } from '@/lib/values/words';
 import { receiptLineRemarks } from '../figures';
 import type { ReceiptLineItem } from '../receipt-data';
 import { type MaybeLine, type Paper, printable, truncate } from './paper';
@@ -29,6 +31,14 @@ export const indented = (...texts: MaybeLine[]): MaybeLine[] => texts.map((text)
 export const itemNotes = (item: ReceiptLineItem): MaybeLine[] =>
   indented(getUnitDescriptor(item), baseQuantityNote(item), ...lineRemarks(item));
 
+/** One line, and one more for a number at the end that tells the article from others of its name. */
+function cutName({ printableWidth, lines }: Paper, name: string, metadata: unknown): string {
+  const number = trimmedText(readRecord(metadata)?.sku);
+  if (!number || name.length <= printableWidth || !name.endsWith(` ${number}`))
+    return lines(truncate(name, printableWidth));
+  return lines(truncate(name.slice(0, -number.length - 1), printableWidth), ...indented(number));
+}
+
 function itemLine(paper: Paper, item: ReceiptLineItem): string {
   const name = printable(item.product_name);
   const count = `${getDisplayQuantity(item)} x ${paper.money(item.unit_price_cents)}`;
@@ -36,7 +46,7 @@ function itemLine(paper: Paper, item: ReceiptLineItem): string {
   // The amount ends where the totals do: some printers lose what lies beyond.
   const room = paper.printableWidth - count.length - amount.length - 1;
   if (name.length < room) return paper.lines(`${name.padEnd(room)}${count} ${amount}`);
-  return paper.lines(truncate(name, paper.printableWidth)) + paper.totalLine(count, amount);
+  return cutName(paper, name, item.metadata) + paper.totalLine(count, amount);
 }
 
 export const formatItemsTable = (paper: Paper, items: readonly ReceiptLineItem[]): string =>
