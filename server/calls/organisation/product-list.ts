@@ -1,5 +1,5 @@
 import { hasProductStatus } from '../../../src/lib/catalog/merchant-products';
-import { findProductsToChange, searchTextOf } from '../../../src/lib/catalog/product-search';
+import { findProducts, findProductsToChange, searchTextOf } from '../../../src/lib/catalog/product-search';
 import { buildCsv } from '../../../src/lib/documents/csv';
 import { atMerchant, outletsAllowing } from '../../auth/access';
 import { currencyOfCatalog } from '../../books/catalog/catalogs';
@@ -23,7 +23,8 @@ export function productListCalls(routes: Router, services: Services): void {
       (!catalogId || (product.catalog_id ?? 'none') === catalogId);
     const outlets = (right: string) => outletsAllowing(store, user.id, home.merchant_id, right);
     const products = store.all('products').filter(isAsked);
-    return { products: findProductsToChange(products, call.query.get('search') ?? '', searchTextOf, byName), outlets };
+    const search = call.query.get('to_change') ? findProductsToChange : findProducts;
+    return { products: search(products, call.query.get('search') ?? '', searchTextOf, byName), outlets };
   }
 
   /** An outlet with another catalog can't sell it at all. */

@@ -25,11 +25,11 @@ beforeEach(async () => {
 afterEach(() => server.stop());
 
 it.each([
-  ['turned off at an outlet', `/merchants/${merchantId}/outlets/${storeId}/catalog-listings`],
-  ['picked for new prices', `/merchants/${merchantId}/catalog`],
+  ['turned off at an outlet', `/merchants/${merchantId}/outlets/${storeId}/catalog-listings?`],
+  ['picked for new prices', `/merchants/${merchantId}/catalog?to_change=1&`],
 ])('all that a search finds is %s, and that is what was searched for', async (_, path) => {
   const found = async (search: string) =>
-    (await owner.get(`${path}?search=${encodeURIComponent(search)}`)).products
+    (await owner.get(`${path}search=${encodeURIComponent(search)}`)).products
       .map(({ name }: { name: string }) => name)
       .sort();
   expect(await found('oil 25')).toEqual(['Sunhill oil 25 l']);
@@ -38,4 +38,10 @@ it.each([
   expect(await found('roll 225')).toEqual(['Toilet roll']);
   // A single word is looked for everywhere.
   expect(await found('25')).toEqual(expect.arrayContaining(['Sardines in oil 125 g', 'Toilet roll']));
+});
+
+it('whoever looks something up finds it wherever the words stand', async () => {
+  const { products } = await owner.get(`/merchants/${merchantId}/catalog?search=oil%2025`);
+  expect(products).toHaveLength(3);
+  expect((await owner.get(`/merchants/${merchantId}/catalog/export?search=oil%2025`)).csv).toContain('Sardines');
 });

@@ -35,17 +35,23 @@ export function useTypedSearch(start = '') {
 }
 
 /** The products of all catalogs, or of one, in a list that grows as it is scrolled. */
-export function useCatalogProducts(merchantId: string, startSearch?: string, startCatalogId = '', status = 'all') {
+export function useCatalogProducts(
+  merchantId: string,
+  startSearch?: string,
+  startCatalogId = '',
+  status = 'all',
+  toChange = false,
+) {
   const { search, setSearch, asked } = useTypedSearch(startSearch);
   const [catalogId, setCatalogId] = useState(startCatalogId);
-  const key = JSON.stringify([merchantId, asked, catalogId, status]);
+  const key = JSON.stringify([merchantId, asked, catalogId, status, toChange]);
 
   // A reload fetches as many rows as were scrolled to, so the list doesn't shrink under the finger.
   const loaded = useRef({ key, count: 0 });
   const first = useServerData(`merchant-products:${key}`, () => {
     const held = loaded.current.key === key ? loaded.current.count : 0;
     const limit = Math.min(MOST_ROWS, Math.max(MERCHANT_PRODUCTS_PAGE_SIZE, held));
-    return getMerchantCatalog(merchantId, { search: asked, catalogId, status, limit, offset: 0 });
+    return getMerchantCatalog(merchantId, { search: asked, catalogId, status, toChange, limit, offset: 0 });
   });
 
   // The last rows stay until those of the next search are there.
@@ -63,7 +69,7 @@ export function useCatalogProducts(merchantId: string, startSearch?: string, sta
     setMore('loading');
     try {
       const span = { limit: MERCHANT_PRODUCTS_PAGE_SIZE, offset: products.length };
-      const next = await getMerchantCatalog(merchantId, { search: asked, catalogId, status, ...span });
+      const next = await getMerchantCatalog(merchantId, { search: asked, catalogId, status, toChange, ...span });
       const page = { ...next, products: mergeCatalogProductPages(products, next.products) };
       loaded.current = { key, count: page.products.length };
       setShown((now) => (now === shown ? { ...shown, page } : now));

@@ -39,7 +39,7 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
   const { isMobile } = useResponsive();
   const picked = useStore(session.state, (state) => state.picked);
   const busy = useStore(session.state, (state) => state.busy);
-  const list = useCatalogProducts(merchantId, '', catalogId);
+  const list = useCatalogProducts(merchantId, '', catalogId, 'all', true);
   const chosen = new Set(picked);
   const { products = [], total = 0 } = list.page ?? {};
   const isChecked = ({ id }: CatalogProduct) => chosen.has(id);

@@ -49,7 +49,7 @@ export const catalogPrices = (merchantId: string): PriceEditor => ({
     for (const some of chunk(units, SESSION_MAX_ROWS)) await followCatalogPrices(merchantId, some);
   },
   keptListKey: (productId) => keptListKey({ kind: 'catalog', merchantId, catalogId: null }, productId),
-  listProducts: (page) => getMerchantCatalog(merchantId, page),
+  listProducts: (page) => getMerchantCatalog(merchantId, { ...page, toChange: true }),
 });
 
 /** What the members of a partner pay instead. */
@@ -87,5 +87,5 @@ export const bookPrices = (
       changes.map(({ sell_price_cents = null, ...change }) => ({ ...change, sell_price_cents })),
     ),
   keptListKey: (productId) => `${at.bookId}:${productId}`,
-  listProducts: (page) => getMerchantCatalog(at.merchantId, page),
+  listProducts: (page) => getMerchantCatalog(at.merchantId, { ...page, toChange: true }),
 });

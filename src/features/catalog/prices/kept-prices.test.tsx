@@ -21,7 +21,7 @@ vi.mock('expo-router', () => ({
 }));
 
 const server = withOpenTill();
-const { storeId, merchantId, pieceId, products } = TINY;
+const { storeId, merchantId, catalogId, pieceId, products } = TINY;
 const [cocoa, sugar, soap] = products;
 
 async function raiseAllByTenPercent() {
@@ -38,6 +38,20 @@ async function raiseAllByTenPercent() {
   fireEvent.click(await screen.findByRole('button', { name: 'Save 3 changes' }));
   await screen.findByText('Complete');
 }
+
+it('picks all that its search shows, and no more than was meant', async () => {
+  server().store.change({}, (write) => {
+    for (const name of ['Sunhill oil 25 l', 'Sardines in oil 125 g'])
+      write.put('products', { id: name, merchant_id: merchantId, catalog_id: catalogId, name, is_active: true });
+  });
+  const session = new PriceSession(catalogPrices(merchantId));
+  renderOnDevice(
+    <PriceSessionPages session={session} title="Update prices" merchantId={merchantId} onLeave={() => {}} />,
+  );
+  fireEvent.change(await screen.findByPlaceholderText(/^Search product name/), { target: { value: 'oil 25' } });
+  fireEvent.click(await screen.findByRole('button', { name: 'Pick all 1' }));
+  await waitFor(() => expect(session.state.getState().picked).toEqual(['Sunhill oil 25 l']));
+});
 
 it('names at its end all that the till goes on selling at an old price', async () => {
   await setOutletBasePrice({ storeId, productId: cocoa.id, priceCents: 4600 });

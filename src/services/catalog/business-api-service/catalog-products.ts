@@ -52,10 +52,20 @@ interface PageQuery {
   offset?: number;
 }
 
-/** A `catalogId` of "none" asks for the products without a catalog. */
+/**
+ * A `catalogId` of "none" asks for the products without a catalog. With `toChange`, for a page on which one press takes all
+ * that is found, a search finds no more than is meant.
+ */
 export const getMerchantCatalog = (
   merchantId: string,
-  { search, limit, offset, catalogId, status }: PageQuery & { catalogId?: string | null; status?: string } = {},
+  {
+    search,
+    limit,
+    offset,
+    catalogId,
+    status,
+    toChange,
+  }: PageQuery & { catalogId?: string | null; status?: string; toChange?: boolean } = {},
 ): Promise<MerchantCatalogPage> =>
   apiClient.get(
     withKeys(merchantPath(merchantId, 'catalog'), {
@@ -64,6 +74,7 @@ export const getMerchantCatalog = (
       offset,
       catalog_id: catalogId,
       status: status === 'all' ? null : status,
+      to_change: toChange ? 1 : null,
     }),
   );
 
