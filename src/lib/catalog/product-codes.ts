@@ -83,7 +83,7 @@ export const skuLetters = (name: string): string =>
 export function isMadeUpSku(sku: string, name: string): boolean {
   const made = generateSKU(name);
   const isDevices = sku.length === made.length && sku.startsWith(made.slice(0, -RANDOM_LENGTH));
-  return isDevices || new RegExp(`^${skuLetters(name)}-\\d+$`).test(sku);
+  return isDevices || new RegExp(`^${skuLetters(name)}-[1-9]\\d*$`).test(sku);
 }
 
 /** Always gives a code: the last resort isn't tested. */

@@ -19,13 +19,13 @@ const atFloor = { storeId, userId: null, isVan: false };
 
 it('sells what shares its name with another article by its part number', async () => {
   await change(`UPDATE products SET name = 'Wheel bearing' WHERE id = '${cocoa.id}';
-    UPDATE products SET name = 'WHEEL BEARING ' WHERE id = '${sugar.id}'`);
+    UPDATE products SET name = 'WHEEL BEARING ', sku = 'WHE-001' WHERE id = '${sugar.id}'`);
   const catalog = await readRegisterProducts(atFloor);
   expect(catalog.map(({ name }) => name)).toContain('Bar soap');
   for (const product of filterProducts(catalog, 'wheel bearing', ALL_CATEGORIES))
     useCartStore.getState().addToCart({ product });
   const lines = useCartStore.getState().items.map(({ name }) => name);
-  expect(lines.sort()).toEqual(['WHEEL BEARING SUGAR-1', 'Wheel bearing COCOA-400']);
+  expect(lines.sort()).toEqual(['WHEEL BEARING WHE-001', 'Wheel bearing COCOA-400']);
 });
 
 it('prints that number whole on narrow paper, and cuts other names as ever', async () => {
