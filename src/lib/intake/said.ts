@@ -292,6 +292,9 @@ export function holds(pack: string, unit: string): boolean {
 
 const moneyOf = ({ amount }: Said) => readMoney(amount) ?? 0;
 
+const withUnit = (list: readonly Said[], said: Said, of: string): Said[] =>
+  list.map((one) => (one === said ? { ...one, of } : one));
+
 /** Nothing is sold for less than half of what it cost, nor for more than four times that. */
 const canBeSold = (times: number) => times >= 0.5 && times <= 4;
 
@@ -310,7 +313,7 @@ function openedApart(said: SaidAmounts, plan: PackagingPlan): SaidAmounts {
   return {
     ...said,
     ...(isPriceOpen && { price: [{ ...price, of: '' }] }),
-    ...((!isSame || !isPriceOpen) && { cost: [{ ...cost, of: '' }] }),
+    ...((!isSame || !isPriceOpen) && { cost: withUnit(said.cost, cost, '') }),
   };
 }
 
@@ -338,19 +341,21 @@ function toldApart(said: SaidAmounts, plan: PackagingPlan): SaidAmounts {
   const price = prices.length > 1 ? prices.find(isForOne) : prices[0];
   if (!whole || !price || !cost || (prices.length > 1 && !isForOne(cost))) return said;
   const times = moneyOf(price) / moneyOf(cost);
-  const withPriceOf = (of: string) => said.price.map((one) => (one === price ? { ...one, of } : one));
   const pack = packOver(whole.name, said);
   if (isPackagingWrapperUnit(whole.name) && !pack) {
     if (!isForOne(price) || !isForOne(cost) || canBeSold(times)) return said;
-    return times < 0.5 ? { ...said, price: withPriceOf('Piece') } : { ...said, cost: [{ ...cost, of: 'Piece' }] };
+    return times < 0.5
+      ? { ...said, price: withUnit(said.price, price, 'Piece') }
+      : { ...said, cost: withUnit(said.cost, cost, 'Piece') };
   }
   // A carton for 113.00 holds no two pieces that cost 96.00: both may be for the carton.
-  if (!isForOne(price) && isForOne(cost) && canBeSold(times)) return { ...said, cost: [{ ...cost, of: '' }] };
+  if (!isForOne(price) && isForOne(cost) && canBeSold(times)) return { ...said, cost: withUnit(said.cost, cost, '') };
   if (times >= 0.5) return said;
+  const ofCost = isForOne(cost) ? (pack ?? (isPackagingMeasureUnit(whole.name) ? 'Bag' : 'Carton')) : cost.of;
   return {
     ...said,
-    price: withPriceOf(price.of || 'each'),
-    cost: [isForOne(cost) ? { ...cost, of: pack ?? (isPackagingMeasureUnit(whole.name) ? 'Bag' : 'Carton') } : cost],
+    price: withUnit(said.price, price, price.of || 'each'),
+    cost: withUnit(said.cost, cost, ofCost),
   };
 }
 
