@@ -4,7 +4,7 @@ import { isPackagingMeasureUnit } from './packaging-text';
 import { type BulkProductRow, isDefaultUom } from './row';
 import { inferNamePackaging, rowPackaging } from './row-packaging';
 import type { IntakeProfile } from './row-problems';
-import { repacked } from './said';
+import { lacksCost, lacksPrice, repacked } from './said';
 import { unitName } from './unit-words';
 
 // How a business sells most of its products, and what that settles beforehand.
@@ -72,7 +72,8 @@ export const showPackBreakdownUi = (profile: ProfileChoice, row: BulkProductRow)
 
 export function needsUnitsStage(profile: ProfileChoice, rows: readonly BulkProductRow[]): boolean {
   if (profile === 'packs' || profile === 'weighed') return true;
-  if (profile === 'single') return rows.some(hasExplicitPackagingImport);
+  if (profile === 'single')
+    return rows.some((row) => hasExplicitPackagingImport(row) || row.packaging?.uncounted !== undefined);
   return profile === 'mix' && rows.some(rowHasPackStack);
 }
 
@@ -125,5 +126,11 @@ export function settleRowPackagingForProfile(row: BulkProductRow, profile: Profi
   if (profile !== 'single' && profile !== 'weighed') return inferNamePackaging(row);
   if (packaging && hasExplicitPackagingImport(row))
     return { ...row, packaging: { ...packaging, confirmed: false, autoConfirmed: false } };
-  return repacked(row, profile === 'single' ? soldBy(unitName(row.uom || 'Piece')) : weighedPackaging(row));
+  const next = repacked(row, profile === 'single' ? soldBy(unitName(row.uom || 'Piece')) : weighedPackaging(row));
+  // Who sells single items needs no carton's price, but what a piece cost only follows from the carton's count.
+  const isNeeded = lacksCost(next) || (profile === 'weighed' && lacksPrice(next));
+  if (!packaging?.uncounted || !isNeeded) return next;
+  const { singleUnit, needsSellingUnit } = next.packaging ?? {};
+  const waiting = { ...packaging, singleUnit };
+  return repacked(row, needsSellingUnit ? { ...waiting, needsSellingUnit } : waiting);
 }

@@ -75,7 +75,7 @@ export function unnamedUnits(row: BulkProductRow, { levels } = rowPackaging(row)
   const { packaging } = row;
   // Cartons in stock beside a plain price: it may be theirs.
   if (packaging?.uncounted && levels.length === 1)
-    return readMoney(row.price) && !unitSaid(row, 'price') ? ['priceUnit'] : [];
+    return !packaging.needsSellingUnit && readMoney(row.price) && !unitSaid(row, 'price') ? ['priceUnit'] : [];
   if (!packaging || levels.length < 2) return [];
   const isCounted = levels.some(({ key }) => key === packaging.stockUnitKey);
   const isPriced = packaging.priceUnitKey || levels.every(({ key }) => packaging.sellOverrides?.[key] !== undefined);

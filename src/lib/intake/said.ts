@@ -133,6 +133,13 @@ export const hasPacksInStock = (row: BulkProductRow): boolean =>
     (said) => isGiven(said) && isOfPack(said) && !isSameUnit(said.of, row.packaging?.uncounted ? row.uom : ''),
   );
 
+/** Its cost was given for a unit that it isn't packed in. */
+export const lacksCost = (row: BulkProductRow): boolean => !row.cost && amountsOf(row).cost.some(isGiven);
+
+/** The same of one of its prices. */
+export const lacksPrice = (row: BulkProductRow): boolean =>
+  placed(amountsOf(row).price, planOf(row)).some(({ said, key }) => isGiven(said) && !key);
+
 interface Placed {
   said: Said;
   /** The level that it is for, where the pack has it. */

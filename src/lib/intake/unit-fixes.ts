@@ -76,8 +76,9 @@ export function applyRowUnits(row: BulkProductRow, options?: PackagingOptions): 
 /** What "What do you weigh or measure most in?" is about: rows that took its last answer, and those without a unit. */
 export const isWeighedBy = (row: BulkProductRow): boolean =>
   !row.publishedProductId &&
-  !row.packaging?.uncounted &&
-  Boolean(row.packaging?.isWeighed || row.packaging?.needsSellingUnit || namesNoUnit(row));
+  Boolean(
+    row.packaging?.isWeighed || row.packaging?.needsSellingUnit || (!row.packaging?.uncounted && namesNoUnit(row)),
+  );
 
 /** The row with that answer, which doesn't make it the merchant's own. */
 export function weighedIn(row: BulkProductRow, unit: string): BulkProductRow {

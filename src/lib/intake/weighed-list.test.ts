@@ -1,14 +1,22 @@
 import { expect, test } from 'vitest';
-import { mergeIntoDraft } from './landing';
-import { parseBulkProductsWithMapping, sniffBulkProductsCsv } from './product-list';
+import { mergeIntoDraft, parseIntakeUpload } from './landing';
+import { sniffBulkProductsCsv } from './product-list';
+import { needsUnitsStage } from './profile';
 import type { BulkProductRow } from './row';
-import { type IntakeProfile, preparePackagingPublish } from './row-problems';
+import { type IntakeProfile, packagingRowError, preparePackagingPublish } from './row-problems';
+import { isWeighedBy, weighedIn, withPackText } from './unit-fixes';
 
-/** The first product of a list, added by a business that sells so. */
-function added(list: string, profile: IntakeProfile): BulkProductRow {
+/** The first product of a draft after a list was added by a business that sells so. */
+function added(
+  list: string,
+  profile: IntakeProfile,
+  weighedBaseUnit?: string,
+  before: BulkProductRow[] = [],
+): BulkProductRow {
   const fields = sniffBulkProductsCsv(list).columns.map(({ field }) => field);
-  const { rows } = parseBulkProductsWithMapping(list, fields, { keepInvalidRows: true, profile });
-  const [row] = mergeIntoDraft([], rows, { profile, newPublicationId: () => 'request' }).next;
+  const { rows } = parseIntakeUpload({ text: list, fields, options: { profile } });
+  const options = { merge: true, profile, weighedBaseUnit, newPublicationId: () => 'request' };
+  const [row] = mergeIntoDraft(before, rows, options).next;
   if (!row) throw new Error('Nothing was read.');
   return row;
 }
@@ -19,12 +27,47 @@ function onTill(row: BulkProductRow): string {
   return [...levels.map(({ name, sell }) => `${name} ${sell}`), `cost ${(costCents ?? 0) / 100}`].join(', ');
 }
 
+const KILOS = 'How many kgs are in one bag?';
+
+test.each<[list: string, asked: string, profiles: IntakeProfile[]]>([
+  ['Rice,Price per kg,Cost per bag,Stock kg\nJasmine rice,18,780,100', KILOS, ['packs', 'mix', 'weighed', 'single']],
+  [
+    'Cloth,Price per yard,Cost per roll\nCotton,18,780',
+    'How many yards are in one roll?',
+    ['packs', 'weighed', 'single'],
+  ],
+  ['Item,Price,Cost per carton\nMalt,18,780', 'How many pieces are in one carton?', ['packs', 'single']],
+  ['Rice,Price per kg,Price per bag,Cost per kg\nJasmine rice,18,850,15.6', KILOS, ['packs', 'weighed']],
+])('a cost waits for the size of its pack, however the shop sells: %s', (list, asked, profiles) => {
+  for (const profile of profiles) {
+    const row = added(list, profile);
+    expect(packagingRowError(row)).toContain(asked);
+    expect(onTill(withPackText(row, '50'))).toMatch(/ 18, cost 15.6$/);
+  }
+});
+
 test.each<[list: string, profile: IntakeProfile, sold: string]>([
   // Who sells single items needs no carton's price.
   ['Item,Price per piece,Price per carton\nMalt,11,240', 'single', 'Piece 11, cost 0'],
   ['Item,Price per piece,Price per carton,Cost per piece\nMalt,11,240,8', 'single', 'Piece 11, cost 8'],
   ['Item,Price,Cost,Cost per carton\nMalt,11,8,190', 'single', 'Piece 11, cost 8'],
   ['Rice,Price per kg,Cost per kg,Cost per bag\nJasmine rice,18,15,700', 'weighed', 'Kg 18, cost 15'],
-])('a cost for one item stays, whatever the list says of the carton: %s', (list, profile, sold) => {
+])('nothing is asked where no cost would be lost: %s', (list, profile, sold) => {
   expect(onTill(added(list, profile))).toBe(sold);
+});
+
+test('nothing is asked any more once a newer list has the cost of a piece', () => {
+  const before = added('Item,Price,Cost per carton\nMalt,11,190', 'single');
+  expect(needsUnitsStage('single', [before])).toBe(true);
+  expect(onTill(added('Item,Price,Cost\nMalt,12,8', 'single', undefined, [before]))).toBe('Piece 12, cost 8');
+});
+
+test('the pack of what a list names no unit for is asked about in what the shop weighs in, also after another answer', () => {
+  const list = 'Item,Price,Cost per bag\nJasmine rice,18,780';
+  expect(packagingRowError(added(list, 'weighed', 'Kilogram'))).toContain('How many kilograms are in one bag?');
+  const open = added(list, 'weighed');
+  expect(packagingRowError(open)).toBe('Needs a unit.');
+  const answered = ['Kilogram', 'Yard'].reduce((row, unit) => (isWeighedBy(row) ? weighedIn(row, unit) : row), open);
+  expect(packagingRowError(answered)).toContain('How many yards are in one bag?');
+  expect(onTill(withPackText(answered, '50'))).toBe('Bag 900, Yard 18, cost 15.6');
 });

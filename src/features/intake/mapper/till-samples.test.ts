@@ -36,4 +36,7 @@ test('shows a carton whose count nobody has said yet', () => {
   expect(shown(['Item,Ctn price,Piece price,Ctn cost,Stock (ctn)', 'Malt,240,11,200,3'])).toEqual([
     'Malt: Carton of ? ₵240.00 · Piece ₵11.00, 3 cartons in stock · cost ₵200.00 per carton',
   ]);
+  expect(shown(['Cloth,Price per yard,Cost per roll', 'Cotton,18,780'])).toEqual([
+    'Cotton: Yard ₵18.00, none in stock · cost ₵780.00 per roll',
+  ]);
 });

@@ -4,8 +4,8 @@ import { isPackagingMeasureUnit } from '@/lib/intake/packaging-text';
 import { type ProfileChoice, settleRowPackagingForProfile } from '@/lib/intake/profile';
 import { type BulkProductRow, namesNoUnit } from '@/lib/intake/row';
 import { levelAmounts, rowPackaging } from '@/lib/intake/row-packaging';
-import { lowStockLevel } from '@/lib/intake/said';
-import { pluralUnit } from '@/lib/intake/unit-words';
+import { lowStockLevel, unitSaid } from '@/lib/intake/said';
+import { countNounName, pluralUnit } from '@/lib/intake/unit-words';
 import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
 
 // A few products of a list as the till will sell them: one figure taken for another shows there at a glance.
@@ -63,7 +63,7 @@ function sampleOf(row: BulkProductRow): TillSample {
     ...(readMoney(uncounted?.price ?? '')
       ? [`${uncounted?.unit} of ? ${money(readMoney(uncounted?.price ?? '') ?? 0)}`]
       : []),
-    ...(readMoney(uncounted?.each ?? '') ? [`${nameOf()} ${money(readMoney(uncounted?.each ?? '') ?? 0)}`] : []),
+    ...(readMoney(uncounted?.each ?? '') ? [`${nameOf()} ${money(readMoney(uncounted?.each ?? '') ?? 0)}`.trim()] : []),
   ];
   const price = readMoney(row.price);
   const open = price ? `${money(price)}, for which unit?` : row.price.trim() || 'No price';
@@ -78,7 +78,9 @@ function sampleOf(row: BulkProductRow): TillSample {
   const low =
     row.lowStockUnit !== undefined && !uncounted && counted(row.lowStockThreshold, nameOf(lowStockLevel(row)?.key));
   const cost = readMoney(uncounted?.cost ?? row.cost);
-  const ofCost = uncounted?.cost ? uncounted.unit : nameOf(costUnitKey);
+  // A roll's stands there too, while nobody has said how many yards that holds.
+  const ofPack = uncounted && (uncounted.cost ? uncounted.unit : countNounName(unitSaid(row, 'cost')));
+  const ofCost = ofPack ?? nameOf(costUnitKey);
   return {
     id: row.id,
     name: row.name.trim(),

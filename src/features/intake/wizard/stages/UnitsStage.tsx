@@ -176,7 +176,8 @@ function PackSize({ row }: { row: BulkProductRow }) {
 function SellingUnit({ row }: { row: BulkProductRow }) {
   const styles = useWorkbenchStyles();
   const { setSellingUnit } = useWorkbench();
-  const { price, stockQty, currency } = row;
+  const { stockQty, currency, packaging } = row;
+  const price = packaging?.uncounted ? (packaging.uncounted.each ?? '') : row.price;
   const told = [
     ...(readMoney(price) ? [`${moneyWithSign(getCurrencySymbol(currency), readMoney(price) ?? 0)} for one`] : []),
     ...(readMoney(stockQty) ? [`${stockQty} in stock`] : []),
