@@ -5,6 +5,8 @@ import type { BulkCsvLayout } from './layout';
 
 const UNTAXED =
   /^(?:no?|non|none|nil|n\/a|false|(?:(?:vat|tva|tax) )?exempt\p{L}*|exon\p{L}*|zero[ -]rated|(?:no|non|un)[ -]?(?:vat|tax)\p{L}*|(?:(?:vat|tva|tax) )?0+(?:[.,]0+)?\s*%?)$/iu;
+/** What no program writes beside everything unasked. */
+const NAMED = /^(?:(?:vat|tva|tax) )?ex(?:empt|on)\p{L}*$/iu;
 const EXEMPT = /^(?:y|yes|oui|true|1|x|exempt\p{L}*|exon\p{L}*)$/iu;
 const [LOWEST_RATE, HIGHEST_RATE] = [5, 30];
 
@@ -42,10 +44,10 @@ function areRates(goods: Goods, layout: BulkCsvLayout): boolean {
 }
 
 /**
- * Tells the goods that carry no tax by their cell. Nothing where the column doesn't tell goods apart: many programs write
- * 0 beside everything, and an invoice has its amounts there.
+ * Tells the goods that carry no tax by their cell. Where the column doesn't tell goods apart only a word for it does: many
+ * programs write 0 beside everything, and an invoice has its amounts there.
  */
-export function untaxedBy(goods: Goods, layout: BulkCsvLayout): ((cell: string) => boolean) | undefined {
+export function untaxedBy(goods: Goods, layout: BulkCsvLayout): ((cell: string) => boolean | undefined) | undefined {
   const { tax } = layout.positions;
   if (tax < 0) return undefined;
   if (/exempt|exon|free/i.test(layout.rawHeaders[tax] ?? '')) return (cell) => EXEMPT.test(cell);
@@ -53,5 +55,6 @@ export function untaxedBy(goods: Goods, layout: BulkCsvLayout): ((cell: string) 
   const taxed = goods.filter(({ [tax]: cell = '' }) => !isNoAmount(cell) && !UNTAXED.test(cell));
   // Some only mark what is exempt, and leave the others empty.
   const isMarked = cells.some((cell) => /^ex/i.test(cell)) && cells.some(isNoAmount);
-  return (taxed.length || isMarked) && areRates(taxed, layout) ? (cell) => UNTAXED.test(cell) : undefined;
+  const tellsApart = (taxed.length > 0 || isMarked) && areRates(taxed, layout);
+  return (cell) => (tellsApart ? UNTAXED.test(cell) : NAMED.test(cell) || undefined);
 }

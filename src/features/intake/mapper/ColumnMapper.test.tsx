@@ -4,13 +4,14 @@ import { expect, it, vi } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
 import { keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../server/testing';
 import { useWorkbenchState, WorkbenchContext } from '../workbench';
 import { intakeCsvSelectionFromFile } from '../workbench/adding';
-import { createIntakeWorkbench } from '../workbench/workbench';
+import { createIntakeWorkbench, type IntakeWorkbench } from '../workbench/workbench';
 import { ColumnMapper } from './ColumnMapper';
 
-withOpenTill();
+const server = withOpenTill();
 const { merchantId, storeId, catalogId } = TINY;
 
 const Waiting = () => {
@@ -18,24 +19,53 @@ const Waiting = () => {
   return selection && <ColumnMapper selection={selection} />;
 };
 
-it('shows only what is added as the till will sell it', async () => {
-  const draft = keepIntakeDraft('known-products');
+async function openDraft(name: string) {
+  const draft = keepIntakeDraft(name);
   await vi.waitUntil(() => draft.view().loaded);
   const rights = { canAdjustStock: true, canReadMedia: true, canUploadMedia: true, canManageBusinessProfile: true };
   const given = { storeId, storeName: null, rights };
   const workbench = createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, given);
   const upload = (list: string) => workbench.setPending(intakeCsvSelectionFromFile(list, undefined, false));
-  upload('Item,Price\nMalta,9');
-  await workbench.importCsv();
-  draft.rememberImported(draft.latest().rows.map((row) => ({ ...row, publishedProductId: 'malta' })));
-  draft.setRows(() => []);
-  upload('Item,Price\nMalta,9.50\nSprite,7');
+  return { draft, workbench, upload };
+}
+
+async function samplesOf(workbench: IntakeWorkbench) {
   renderOnDevice(
     <WorkbenchContext value={workbench}>
       <Waiting />
     </WorkbenchContext>,
   );
-  const samples = await screen.findByRole('region', { name: 'On your till' });
-  expect(within(samples).getByText('Sprite')).toBeTruthy();
-  expect(within(samples).queryByText('Malta')).toBeNull();
+  return within(await screen.findByRole('region', { name: 'On your till' }));
+}
+
+it('shows only what is added as the till will sell it', async () => {
+  const { draft, workbench, upload } = await openDraft('known-products');
+  upload('Item,Price\nMalta,9');
+  await workbench.importCsv();
+  draft.rememberImported(draft.latest().rows.map((row) => ({ ...row, publishedProductId: 'malta' })));
+  draft.setRows(() => []);
+  upload('Item,Price\nMalta,9.50\nSprite,7');
+  const samples = await samplesOf(workbench);
+  expect(samples.getByText('Sprite')).toBeTruthy();
+  expect(samples.queryByText('Malta')).toBeNull();
+});
+
+it('says which goods come in with tax, for as long as the outlet collects taxes', async () => {
+  const collect = async (taxes_enabled: boolean) => {
+    const { store } = server();
+    const settings = store.all('store_settings').find((row) => row.store_id === storeId);
+    const tax_configuration = { taxes_enabled, tax_included: taxes_enabled, components: [] };
+    store.change({}, (write) =>
+      write.put('store_settings', { ...settings, id: settings?.id ?? storeId, tax_configuration }),
+    );
+    await runSyncCycle('manual');
+  };
+  await collect(true);
+  const { workbench, upload } = await openDraft('taxed');
+  upload('Item,Price,VAT\nSoap,8,\nAmoxicillin,131,Exempt');
+  const samples = await samplesOf(workbench);
+  await samples.findByText('none in stock · with tax');
+  expect(samples.getByText('none in stock · no tax')).toBeTruthy();
+  await collect(false);
+  await samples.findByText('none in stock');
 });

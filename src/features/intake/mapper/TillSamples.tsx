@@ -1,9 +1,14 @@
 import { StyleSheet, View } from 'react-native';
+import { useLocalData } from '@/components/data';
 import { Hint, Label } from '@/components/kit/Words';
 import type { ProfileChoice } from '@/lib/intake/profile';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { loadStoreTaxConfig, STORE_TAX_TABLES } from '@/services/settings/store-tax';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
+import { useWorkbenchState } from '../workbench';
 import { tillSamples } from './till-samples';
 
 interface TillSamplesProps {
@@ -16,6 +21,10 @@ interface TillSamplesProps {
 /** The last look before a list is added, by somebody who knows what the products cost. */
 export function TillSamples({ rows, profile, isShort }: TillSamplesProps) {
   const colors = useThemeColor();
+  const storeId = useWorkbenchState((state) => state.storeId);
+  // Of another outlet this device doesn't know the taxes.
+  const isHere = useAuthStore((auth) => storeId !== null && openStoreIdOf(auth) === storeId);
+  const tax = useLocalData(isHere ? storeId : null, STORE_TAX_TABLES, () => loadStoreTaxConfig(storeId ?? ''));
   return (
     <View
       role="region"
@@ -23,7 +32,7 @@ export function TillSamples({ rows, profile, isShort }: TillSamplesProps) {
       style={[styles.card, { backgroundColor: colors.primarySoft, borderColor: colors.primary }]}
     >
       <Hint style={{ color: colors.neutralStrong }}>On your till. Wrong? Change it above.</Hint>
-      {tillSamples(rows, profile)
+      {tillSamples(rows, profile, tax.data?.taxEnabled)
         .slice(0, isShort ? 1 : undefined)
         .map(({ id, name, prices, rest }) => (
           <View key={id}>

@@ -45,7 +45,7 @@ const counted = (count: string, unit: string) => {
   return `${count} ${count === '1' ? word : pluralUnit(word).toLowerCase()}`;
 };
 
-function sampleOf(row: BulkProductRow): TillSample {
+function sampleOf(row: BulkProductRow, isTaxed: boolean): TillSample {
   const plan = rowPackaging(row);
   const { uncounted, costUnitKey, stockUnitKey } = row.packaging ?? {};
   const money = (amount: number) => moneyWithSign(getCurrencySymbol(row.currency), amount);
@@ -88,11 +88,12 @@ function sampleOf(row: BulkProductRow): TillSample {
     rest: [
       stock.length ? `${stock.join(' + ')} in stock` : 'none in stock',
       ...(low ? [`low at ${low}`] : []),
-      ...(row.taxExempt ? ['no tax'] : []),
+      ...(row.taxExempt ? ['no tax'] : isTaxed ? ['with tax'] : []),
       ...(cost ? [`cost ${money(cost)}${ofCost && ` per ${ofCost.toLowerCase()}`}`] : []),
     ].join(' · '),
   };
 }
 
-export const tillSamples = (rows: readonly BulkProductRow[], profile?: ProfileChoice): TillSample[] =>
-  chosen(rows).map((row) => sampleOf(settleRowPackagingForProfile(row, profile)));
+/** `isTaxed` where the outlet collects taxes. */
+export const tillSamples = (rows: readonly BulkProductRow[], profile?: ProfileChoice, isTaxed = false): TillSample[] =>
+  chosen(rows).map((row) => sampleOf(settleRowPackagingForProfile(row, profile), isTaxed));
