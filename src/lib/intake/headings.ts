@@ -144,6 +144,11 @@ export const FIELDS = [
   },
 ] as const;
 
+/** Headings of codes below which some lists have the names. */
+export const PART_NUMBERS = words(`
+  part_number oem_no oem_number oe_no oe_number catalogue_no catalogue_number catalog_no catalog_number
+`);
+
 export type ImportField = (typeof FIELDS)[number]['field'];
 /** What a column of a list is read into. */
 export type ColumnField = ImportField | 'skip';

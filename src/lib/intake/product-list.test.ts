@@ -86,6 +86,19 @@ Soap bar,12 x 6 packs,72,,
 Juice 1L,12x1L,"120,00",10,3
 Tomato paste,12 x 70,60,,`;
 
+test.each([
+  ['PART NUMBER,DESCRIPTION,PRICE\n04465-02221,Brake pad,330', '04465-02221'],
+  ['OEM No.,Item,Price\n04465-02221,Brake pad,330', '04465-02221'],
+  ['OE Number,Item,Price\n04465-02221,Brake pad,330', '04465-02221'],
+  ['Catalogue No,Item,Price\n04465-02221,Brake pad,330', '04465-02221'],
+  ['Part Number,SKU,Item,Price\n04465-02221,BP-1,Brake pad,330', 'BP-1'],
+  // It only numbers the lines of one list.
+  ['Ref No,Item,Price\n1,Brake pad,330', ''],
+  ['Part Number,Price\nBrake pad,330', ''],
+])('a part has its number as its code: %s', (list, sku) => {
+  expect(read(list).rows).toMatchObject([{ name: 'Brake pad', sku }]);
+});
+
 test('reads a list as shops have it: each line is right or asks its one question', () => {
   const { rows, errors } = read(LIST);
   expect(errors).toEqual([]);
