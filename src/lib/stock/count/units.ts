@@ -25,6 +25,9 @@ function unitDoubt(line: CountLine, product: StockloomProduct, systemQty: number
   if (systemQty <= 0 || !(typedQty > systemQty * FAR_OFF)) return null;
   const typed = primaryReceiveUom(product);
   const qty = line.qtyByUom[typed.id] ?? 0;
+  // Crates that came, beside the pieces that were left. One figure in both fields may be typed twice.
+  const beside = typedQty - qty * typed.factor;
+  if (Math.abs(beside - systemQty) * 3 < systemQty && beside !== qty) return null;
   const smaller = product.uoms.filter(({ factor }) => factor < typed.factor).sort((a, b) => a.factor - b.factor);
   const isPastDelivery = qty >= PAST_DELIVERY.packs && typedQty > systemQty * PAST_DELIVERY.times;
   for (const likelier of smaller) {
