@@ -1,3 +1,4 @@
+import { endOfSample } from '../../../src/lib/catalog/sample-products';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 
@@ -9,9 +10,11 @@ function remove(write: Writer, store: Store, table: string, rows: readonly (Row 
 const rowsOf = (store: Store, table: string, storeId: string, column: string, id: unknown) =>
   store.ofOutlet(table, storeId).filter((row) => row[column] === id);
 
-/** Under a new name a sample is the merchant's own product. */
-export const endOfSample = (product: Row | undefined, changes: Row): Row =>
-  product?.is_demo && changes.name && changes.name !== product.name ? { is_demo: false } : {};
+/** The changes with what else they make of a sample that they rename. */
+export function withEndOfSample(product: Row | undefined, changes: Row): Row {
+  const own = endOfSample(product, changes.name);
+  return own ? { ...own, ...changes, is_demo: false } : changes;
+}
 
 /** A try of the till: nothing but samples, and nothing on anybody's account. No other sale is ever removed. */
 export function isSampleSale(store: Store, storeId: string, saleId: unknown): boolean {

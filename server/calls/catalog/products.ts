@@ -7,7 +7,7 @@ import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { outletsOfMerchant } from '../../books/catalog/catalogs';
 import { isListedAt } from '../../books/catalog/listings';
 import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../../books/catalog/products';
-import { endOfSample } from '../../books/catalog/samples';
+import { withEndOfSample } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
 import { discountOf } from '../../books/catalog/till-prices';
 import { letCostsFollow, unitCostsOf } from '../../books/catalog/unit-prices';
@@ -99,8 +99,7 @@ export function productCalls(routes: Router, services: Services): void {
       const discount = endOfTypedDiscount(discountOf(product), product.base_uom_id, baseId);
       const saved = write.put('products', {
         ...discount,
-        ...changes,
-        ...endOfSample(product, changes),
+        ...withEndOfSample(product, changes),
         id: product.id,
       });
       if ('cost_cents' in changes) letCostsFollow(write, store, product.id, { before, typed: [baseId] });

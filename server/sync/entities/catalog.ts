@@ -16,7 +16,7 @@ import {
   retireProduct,
   unitsOf,
 } from '../../books/catalog/products';
-import { endOfSample, removeSampleStock } from '../../books/catalog/samples';
+import { removeSampleStock, withEndOfSample } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
 import { letCostsFollow, unitCostsOf } from '../../books/catalog/unit-prices';
 import { isFigure, type Row } from '../../data/rows';
@@ -49,8 +49,7 @@ const products: Entity = {
     refuseTakenCode('barcode', 'BARCODE_EXISTS', columns, operation, books);
     const row = books.write.put('products', {
       ...(!before && { catalog_id: outlet.catalog_id ?? null, store_id: outlet.id }),
-      ...columns,
-      ...endOfSample(before, columns),
+      ...withEndOfSample(before, columns),
       id: entityId,
       merchant_id: outlet.merchant_id,
     });

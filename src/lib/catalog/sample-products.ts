@@ -1,3 +1,20 @@
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
+
+/**
+ * Under a new name a sample is the merchant's own product, and stays when the samples are cleared. Its stock was worth
+ * nothing, and nobody had to order more: neither is true of the merchant's. Null for any other product or change.
+ */
+export function endOfSample(
+  product: { is_demo?: unknown; name?: unknown; low_stock_threshold?: unknown; cost_cents?: unknown } | undefined,
+  name: unknown,
+): { low_stock_threshold?: number; cost_cents?: null } | null {
+  if (!product?.is_demo || !name || name === product.name) return null;
+  return {
+    ...(product.low_stock_threshold === 0 && { low_stock_threshold: DEFAULT_LOW_STOCK_THRESHOLD }),
+    ...(product.cost_cents === 0 && { cost_cents: null }),
+  };
+}
+
 /** Everyday goods to try an empty outlet with. */
 export const SAMPLE_PRODUCTS = [
   {

@@ -4,6 +4,7 @@ import { readLocalProductFloorStock } from '@/db/stock';
 import { secureStorage } from '@/lib/access/secure-storage';
 import type { ExpiryKind } from '@/lib/catalog/expiry';
 import { type DiscountFields, discountTime, type PhotoFields, type ProductFields } from '@/lib/catalog/new-product';
+import { endOfSample } from '@/lib/catalog/sample-products';
 import { type ChosenCategory, chosenCategory } from '@/lib/catalog/taxonomy/chosen';
 import { nowIso } from '@/lib/dates/time';
 import { endOfTypedDiscount } from '@/lib/pricing/unit-price';
@@ -59,7 +60,8 @@ export async function updateProduct(
     // The new price goes first: the server measures the product's discount against it.
     const further = [...ofUnits, ...ofListing, ...ofShelf];
     for (const item of further) await write.enqueue(item);
-    await queueProductUpdate(write, before, after);
+    // What a new name makes of a sample the server concludes itself: somebody may have set its cost there meanwhile.
+    await queueProductUpdate(write, { ...before, ...endOfSample(before, changes.name) }, after);
     write.touch(['products', ...further.map((item) => item.entityType)]);
 
     const is_active = ofListing.length > 0 ? Number(isActive) : after.is_active;
@@ -92,14 +94,14 @@ async function writeFields(
   };
   const code = (kind: 'sku' | 'barcode') =>
     changes[kind] === undefined ? undefined : resolveCode(db, kind, changes[kind], scope);
+  const own = endOfSample(before, name);
   await setProductColumns(db, before.id, {
     name,
-    // A sample under a new name is the merchant's own product, and stays when the samples are cleared.
-    is_demo: before.is_demo && name && name !== before.name ? 0 : undefined,
+    ...(own && { is_demo: 0, cost_cents: own.cost_cents }),
     description: changes.description,
     sku: await code('sku'),
     barcode: await code('barcode'),
-    low_stock_threshold: changes.lowStockThreshold,
+    low_stock_threshold: changes.lowStockThreshold === undefined ? own?.low_stock_threshold : changes.lowStockThreshold,
     ...(category && categoryColumns(category, now)),
     base_uom_id: changes.baseUomId,
     ...(changes.baseUomId && endOfTypedDiscount(before, before.base_uom_id, changes.baseUomId)),
