@@ -214,11 +214,13 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   const [price, unitPrice] = isTurned ? prices.toReversed() : prices;
   const [cost, unitCost] = [money('cost'), money('unit_cost')];
   const [perPrice, perCost] = [per('price', cells('selling_unit')), per('cost', cells('cost_unit'))];
+  // What has a price by the carton alone isn't sold by the piece, whatever one costs.
+  const isSoldWhole = !unitPrice && isPackagingWrapperUnit(perPrice);
   return {
     price: price || unitPrice,
     unitPrice: price && unitPrice,
     cost: cost || unitCost,
-    unitCost: cost && unitCost,
+    unitCost: cost && !isSoldWhole ? unitCost : '',
     stock: isDozens
       ? plainNumber(12 * Number(count))
       : amountText(isCounted ? count : quantity, options.currency, hasThousandths),
