@@ -51,11 +51,17 @@ test.each<[list: string, profile: IntakeProfile, sold: string]>([
   ['Item,Price per piece,Price per carton\nMalt,11,240', 'single', 'Piece 11, cost 0'],
   ['Item,Price per piece,Price per carton,Cost per piece\nMalt,11,240,8', 'single', 'Piece 11, cost 8'],
   ['Item,Price,Cost,Cost per carton\nMalt,11,8,190', 'single', 'Piece 11, cost 8'],
+  ['Item,Unit,Price,Cost\nMalt,ctn,240,200\nMalt,pcs,11,8', 'single', 'Piece 11, cost 8'],
   ['Item,Carton price,Carton cost,Piece cost\nMalt,240,200,8', 'single', 'Carton 240, cost 200'],
   ['Item,Unit,Price,Cost,Unit cost\nMalt,ctn,240,200,8', 'packs', 'Carton 240, cost 200'],
   ['Rice,Price per kg,Cost per kg,Cost per bag\nJasmine rice,18,15,700', 'weighed', 'Kg 18, cost 15'],
 ])('nothing is asked where no cost would be lost: %s', (list, profile, sold) => {
   expect(onTill(added(list, profile))).toBe(sold);
+});
+
+test('a bag that is sold whole doesn’t cost what one kilogram of it does', () => {
+  const row = added('Rice,Price per kg,Price per bag,Cost per kg\nJasmine rice,18,850,15.6', 'weighed');
+  expect(onTill(withPackText(row, 'Bag'))).toBe('Bag 850, cost 0');
 });
 
 test('nothing is asked any more once a newer list has the cost of a piece', () => {
