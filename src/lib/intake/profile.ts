@@ -128,7 +128,7 @@ export function settleRowPackagingForProfile(row: BulkProductRow, profile: Profi
     return { ...row, packaging: { ...packaging, confirmed: false, autoConfirmed: false } };
   const next = repacked(row, profile === 'single' ? soldBy(unitName(row.uom || 'Piece')) : weighedPackaging(row));
   // Who sells single items needs no carton's price, but what a piece cost only follows from the carton's count.
-  const isNeeded = lacksCost(next) || (profile === 'weighed' && lacksPrice(next));
+  const isNeeded = next.packaging?.uncounted || lacksCost(next) || (profile === 'weighed' && lacksPrice(next));
   if (!packaging?.uncounted || !isNeeded) return next;
   const { singleUnit, needsSellingUnit } = next.packaging ?? {};
   const waiting = { ...packaging, singleUnit };

@@ -128,10 +128,13 @@ export const saysPieces = ({ said }: BulkProductRow): boolean =>
   said !== undefined && [...said.price, ...said.cost, ...said.stock].some(({ of }) => isOfPieces(of));
 
 /** Whole packs in stock would be lost with their pack. */
-export const hasPacksInStock = (row: BulkProductRow): boolean =>
-  amountsOf(row).stock.some(
-    (said) => isGiven(said) && isOfPack(said) && !isSameUnit(said.of, row.packaging?.uncounted ? row.uom : ''),
+export function hasPacksInStock(row: BulkProductRow): boolean {
+  const { uncounted } = row.packaging ?? {};
+  const isWhole = (said: Said) => isOfPack(said) || isSameUnit(said.of, uncounted?.unit ?? '');
+  return amountsOf(row).stock.some(
+    (said) => isGiven(said) && isWhole(said) && !isSameUnit(said.of, uncounted ? row.uom : ''),
   );
+}
 
 /** Its cost was given for a unit that it isn't packed in. */
 export const lacksCost = (row: BulkProductRow): boolean => !row.cost && amountsOf(row).cost.some(isGiven);

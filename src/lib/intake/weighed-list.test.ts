@@ -4,7 +4,7 @@ import { sniffBulkProductsCsv } from './product-list';
 import { needsUnitsStage } from './profile';
 import type { BulkProductRow } from './row';
 import { type IntakeProfile, packagingRowError, preparePackagingPublish } from './row-problems';
-import { isWeighedBy, weighedIn, withPackText } from './unit-fixes';
+import { canBeSingle, isWeighedBy, weighedIn, withPackText } from './unit-fixes';
 
 /** The first product of a draft after a list was added by a business that sells so. */
 function added(
@@ -57,6 +57,14 @@ test.each<[list: string, profile: IntakeProfile, sold: string]>([
   ['Rice,Price per kg,Cost per kg,Cost per bag\nJasmine rice,18,15,700', 'weighed', 'Kg 18, cost 15'],
 ])('nothing is asked where no cost would be lost: %s', (list, profile, sold) => {
   expect(onTill(added(list, profile))).toBe(sold);
+});
+
+test('a roll stays one while nobody has said how much it holds, and isn’t sold as a single item with others in stock', () => {
+  for (const profile of ['packs', 'weighed', 'single'] as const) {
+    const row = added('Cloth,Price per yard,Cost per roll,Stock (rolls)\nCotton,18,780,3', profile);
+    expect(packagingRowError(row)).toContain('How many yards are in one roll?');
+    expect(canBeSingle(row)).toBe(false);
+  }
 });
 
 test('a bag that is sold whole doesn’t cost what one kilogram of it does', () => {
