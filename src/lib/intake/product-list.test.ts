@@ -91,6 +91,7 @@ test.each([
   ['OEM No.,Item,Price\n04465-02221,Brake pad,330', '04465-02221'],
   ['OE Number,Item,Price\n04465-02221,Brake pad,330', '04465-02221'],
   ['Catalogue No,Item,Price\n04465-02221,Brake pad,330', '04465-02221'],
+  ['Part Number,Part Name,Price\n90915-YZZD2,Brake pad,330', '90915-YZZD2'],
   ['Part Number,SKU,Item,Price\n04465-02221,BP-1,Brake pad,330', 'BP-1'],
   // It only numbers the lines of one list.
   ['Ref No,Item,Price\n1,Brake pad,330', ''],
