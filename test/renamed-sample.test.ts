@@ -53,11 +53,16 @@ it('is one at once without a network, and keeps what is said of its cost and lev
   expect(await onTill(id)).toMatchObject({ name: 'Shea butter', cost_cents: 700, low_stock_threshold: 10 });
 });
 
-it('keeps the cost and the level that are typed with its new name', async () => {
-  const id = await addSample();
-  await atOutlet.saveProductFields(id, touched({ name: 'Shea butter', costCents: 600, lowStockThreshold: 3 }));
-  await expectNoDrift(storeId);
-  const typed = { cost_cents: 600, low_stock_threshold: 3 };
-  expect(await onTill(id)).toMatchObject(typed);
-  expect(server().store.get('products', id)).toMatchObject(typed);
-});
+it.each([0, 3, 10])(
+  'keeps the cost and the level of %i that are typed with its new name',
+  async (lowStockThreshold) => {
+    const id = await addSample();
+    // Somebody else has set another level meanwhile.
+    server().store.change({}, (write) => write.put('products', { id, low_stock_threshold: 5 }));
+    await atOutlet.saveProductFields(id, touched({ name: 'Shea butter', costCents: 600, lowStockThreshold }));
+    await expectNoDrift(storeId);
+    const typed = { cost_cents: 600, low_stock_threshold: lowStockThreshold };
+    expect(await onTill(id)).toMatchObject(typed);
+    expect(server().store.get('products', id)).toMatchObject(typed);
+  },
+);

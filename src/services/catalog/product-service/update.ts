@@ -61,7 +61,11 @@ export async function updateProduct(
     const further = [...ofUnits, ...ofListing, ...ofShelf];
     for (const item of further) await write.enqueue(item);
     // What a new name makes of a sample the server concludes itself: somebody may have set its cost there meanwhile.
-    await queueProductUpdate(write, { ...before, ...endOfSample(before, changes.name) }, after);
+    const known = { ...before, ...endOfSample(before, changes.name) };
+    // Typed, the same figure is sent.
+    if (changes.lowStockThreshold === known.low_stock_threshold) known.low_stock_threshold = before.low_stock_threshold;
+    if (changes.costCents === known.cost_cents) known.cost_cents = before.cost_cents;
+    await queueProductUpdate(write, known, after);
     write.touch(['products', ...further.map((item) => item.entityType)]);
 
     const is_active = ofListing.length > 0 ? Number(isActive) : after.is_active;
