@@ -21,6 +21,11 @@ const MOST_STORED = 500;
 /** Goes with the device's data: it holds costs. */
 const storedFor = (userId = '') => `pos:kept-prices:${userId}`;
 
+const fromBefore = ([key, list]: [string, KeptList]): [string, KeptList] => [
+  key,
+  { ...list, prices: list.prices.map((price) => ({ ...price, isPast: true })) },
+];
+
 /** What new prices and costs have left at old ones, by product, for as long as it is true. Each person has their own. */
 export const useKeptPricesStore = create<{ lists: KeptLists }>()(
   persist((): { lists: KeptLists } => ({ lists: new Map() }), {
@@ -32,7 +37,9 @@ export const useKeptPricesStore = create<{ lists: KeptLists }>()(
         .slice(-MOST_STORED)
         .map(([key, list]) => [key, { ...list, isUnread: true }]),
     }),
-    merge: (stored) => ({ lists: new Map(isRecord(stored) && Array.isArray(stored.lists) ? stored.lists : []) }),
+    merge: (stored) => ({
+      lists: new Map(isRecord(stored) && Array.isArray(stored.lists) ? stored.lists.map(fromBefore) : []),
+    }),
   }),
 );
 
@@ -82,7 +89,7 @@ export function noteKeptCosts(storeId: string, costs: readonly (KeptPrice & { pr
   const news = [...groupBy(costs, ({ productId }) => productId)].flatMap(([id, kept]) =>
     [keptListKey({ kind: 'store', storeId, merchantId: null }, id), `catalog:${id}`].map((key) => {
       const before = (lists.get(key)?.prices ?? NONE).filter((price) => !isAmong(kept, price));
-      const prices = [...before, ...kept.map((cost) => ({ ...cost, isDelivered: true }))];
+      const prices = [...before, ...kept.map((cost) => ({ ...cost, isPast: true }))];
       return [key, { prices, isClosed: false, isUnread: true }] as const;
     }),
   );

@@ -39,8 +39,8 @@ export interface KeptPrice {
   storeId?: string;
   /** Where the price of the unit itself is new. */
   newCents?: number | null;
-  /** Old beside what a delivery came for, not beside another unit's new cost. */
-  isDelivered?: boolean;
+  /** Old beside what a delivery came for, or from before a restart: whoever changes it begins anew. */
+  isPast?: boolean;
 }
 
 export interface ChangedUnits {
@@ -96,11 +96,11 @@ function othersThan(
   const others = amounts.filter(({ uomId }) => !changed.has(uomId));
   // Whoever goes on from the bottle to the crate that was named isn't told that the bottle stays.
   const isGoingOn = news.every(({ uomId }) =>
-    earlier.some((old) => old.kind === kind && old.uomId === uomId && !old.isDelivered),
+    earlier.some((old) => old.kind === kind && old.uomId === uomId && !old.isPast),
   );
   return others
     .filter((unit) => (isGoingOn ? isAmong(earlier, unit) : !news.some((other) => isWorthTheSame(unit, other))))
-    .map((unit) => (isGoingOn && findIn(earlier, unit)?.isDelivered ? { ...unit, isDelivered: true } : unit));
+    .map((unit) => (isGoingOn && findIn(earlier, unit)?.isPast ? { ...unit, isPast: true } : unit));
 }
 
 /** The unit's own prices beside the one that was changed. */

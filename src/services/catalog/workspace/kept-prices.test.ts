@@ -77,6 +77,18 @@ it('goes on after a restart with what is still true', async () => {
   expect(labels()).toEqual([]);
 });
 
+it('names the piece when the box alone is raised, also where the box had stayed before a restart', async () => {
+  const afterPiece = await watchKeptPrices(outlet, id);
+  await saveUnits(5000, 52_000);
+  expect((await afterPiece()).map(({ label }) => label)).toEqual(['Box']);
+  // A cheaper box is meant so.
+  await useKeptPricesStore.persist.rehydrate();
+  await recheckKeptPrices(outlet, id);
+  const afterBox = await watchKeptPrices(outlet, id);
+  await saveUnits(5000, 66_000);
+  expect((await afterBox()).map(({ label }) => label)).toEqual(['Piece']);
+});
+
 it('names a cost that didn’t agree, also where the changed one was known to be old from a delivery', async () => {
   await saveUnits(4500, 52_000, { piece: 3000, box: 42_000 });
   noteKeptCosts(storeId, [
