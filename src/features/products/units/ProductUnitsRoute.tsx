@@ -79,9 +79,18 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
   // Each opening reads the units anew.
   const [opening, setOpening] = useState<Opening>({ ...atOldPrice(unitId), times: 1 });
   const { way } = opening;
-  const units = useEditableUnits(productId, context, JSON.stringify(opening));
+  /** How often another unit was asked for while something was unsaved. */
+  const [led, setLed] = useState(0);
+  const units = useEditableUnits(productId, context, String(opening.times));
   const place = useProductPlace(context, units.data?.listings, units.data?.currencyCode);
   const open = (how: Omit<Opening, 'times'>) => setOpening(({ times }) => ({ ...how, times: times + 1 }));
+
+  function changeUnit(id: string) {
+    if (way !== 'editor' || !editor.current?.hasUnsavedChanges())
+      return unlessUnsaved(editor.current, () => open(atOldPrice(id)));
+    setOpening({ ...opening, ...atOldPrice(id) });
+    setLed(led + 1);
+  }
 
   /** Whoever has more to do here stays. */
   function confirmSave({ status }: TierSaveResult, stays: readonly KeptPrice[]) {
@@ -99,7 +108,7 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
             context={context}
             productId={productId}
             kept={kept}
-            onChangeUnit={(id) => unlessUnsaved(editor.current, () => open(atOldPrice(id)))}
+            onChangeUnit={changeUnit}
             onFollowed={units.retry}
           />
         </View>
@@ -161,6 +170,7 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
               outletPrices={outletPrices}
               openUnitId={opening.unitId}
               openPrice={opening.price}
+              led={led}
             />
           );
         }}

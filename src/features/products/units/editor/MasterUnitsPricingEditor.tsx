@@ -13,6 +13,8 @@ interface MasterUnitsPricingEditorProps extends UnitsFormProps {
   /** The unit whose fields are open at first; by default the base unit. */
   openUnitId?: string;
   openPrice?: KeptPrice['kind'];
+  /** Grows when somebody is led to that unit in the open form. */
+  led?: number;
   /** As a step of a new product, whose screen has the buttons. */
   compact?: boolean;
 }
@@ -21,6 +23,7 @@ export function MasterUnitsPricingEditor({
   outletPrices,
   openUnitId,
   openPrice,
+  led,
   compact = false,
   ...props
 }: MasterUnitsPricingEditorProps) {
@@ -48,6 +51,7 @@ export function MasterUnitsPricingEditor({
         outletPrices={outletPrices}
         openUnitId={openUnitId}
         openPrice={openPrice}
+        led={led}
         isNewProduct={compact}
         disabled={footer.isSaving}
         onChange={(draft) => setForm(withFollowingCosts(draft, openedForm))}

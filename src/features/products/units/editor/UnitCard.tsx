@@ -22,6 +22,7 @@ interface UnitCardProps extends CardPartProps {
   draft: UnitsDraft;
   startsOpen: boolean;
   openPrice?: KeptPrice['kind'];
+  led?: number;
   outletPriceCents?: number;
   /** Changing the base unit, or removing a pack. */
   action: { title: string; onPress(): void };
@@ -29,11 +30,16 @@ interface UnitCardProps extends CardPartProps {
 
 const centsOf = (amount: number | null) => (amount === null ? null : dollarsToCents(amount));
 
-export function UnitCard({ draft, startsOpen, openPrice, outletPriceCents, action, ...part }: UnitCardProps) {
+export function UnitCard({ draft, startsOpen, openPrice, led, outletPriceCents, action, ...part }: UnitCardProps) {
   const { card, disabled, onChange } = part;
   const colors = useThemeColor();
   const { sign } = useOutletMoney();
   const [isOpen, setIsOpen] = useState(startsOpen);
+  const [lastLed, setLastLed] = useState(led);
+  if (led && led !== lastLed) {
+    setLastLed(led);
+    setIsOpen(true);
+  }
   const isBase = card === draft.base;
   const size = useSizeField({
     name: card.name,
@@ -95,7 +101,8 @@ export function UnitCard({ draft, startsOpen, openPrice, outletPriceCents, actio
         <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={18} color={colors.neutral} />
       </Pressable>
       {isOpen ? (
-        <View style={layout.stack}>
+        // Drawn anew, the field that was asked for has the focus.
+        <View key={lastLed} style={layout.stack}>
           <View style={fieldRow}>
             {isBase ? null : (
               <NumberField

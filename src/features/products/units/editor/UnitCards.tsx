@@ -32,6 +32,7 @@ interface UnitCardsProps {
   openUnitId?: string;
   /** In whose field the person begins. */
   openPrice?: KeptPrice['kind'];
+  led?: number;
   /** For a product that was priced a moment ago and has no stock yet. */
   isNewProduct: boolean;
   disabled: boolean;
@@ -53,7 +54,7 @@ export function UnitCards({ draft, outletPrices, openUnitId, isNewProduct, disab
     draft,
     disabled,
     outletPriceCents: outletPrices?.get(card.unit.id),
-    openPrice: card.unit.id === openUnitId ? props.openPrice : undefined,
+    ...(card.unit.id === openUnitId && { openPrice: props.openPrice, led: props.led }),
   });
 
   function addPack(unit: GlobalUnitChoice) {
