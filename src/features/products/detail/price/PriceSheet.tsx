@@ -60,6 +60,7 @@ export function PriceSheet(workspace: Workspace) {
   const perUnit = base ? <Hint>{`per ${unitLabelOf(base)}`}</Hint> : null;
   const showsDiscount = sections.showDiscountEditing && noDiscountNote(workspace) === null;
   const previewCents = Math.max(0, typedCents(form.price) || 0) || product.price_cents;
+  const costCents = sections.showCost ? (typedCents(form.cost) ?? product.cost_cents) : null;
   const hasDiscount = Boolean(form.discountPrice || form.discountPercentage);
   return (
     <Sheet
@@ -86,10 +87,13 @@ export function PriceSheet(workspace: Workspace) {
             {...amount('cost')}
           />
         ) : null}
+        {previewCents > 0 && (costCents ?? 0) > previewCents ? (
+          <Banner tone="warning">Costs more than it sells for. Are both for the same unit?</Banner>
+        ) : null}
         <KeptPrices
           cents={previewCents}
           beforeCents={product.price_cents}
-          costCents={sections.showCost ? (typedCents(form.cost) ?? product.cost_cents) : null}
+          costCents={costCents}
           tiers={model.tiers?.filter(({ uomId }) => uomId === product.base_uom_id) ?? []}
         />
         {showsDiscount ? (
