@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { followingCosts } from './following-costs';
+import { costsAfter, followingCosts } from './following-costs';
 
 type Costs = Record<string, number | null>;
 const SIZES: Record<string, number> = { bottle: 1, pack: 6, crate: 24 };
@@ -26,6 +26,11 @@ it.each<[string, Costs, Costs, Costs]>([
 ])('a new cost takes along %s', (_, before, typed, follows) => {
   const now = units({ ...before, ...typed });
   expect(Object.fromEntries(followingCosts(units(before), now, new Set(Object.keys(typed))))).toEqual(follows);
+});
+
+it('a new cost takes along the one from which the old one was worked out', () => {
+  const costs = costsAfter(units({ bottle: null, pack: null, crate: 9600 }), new Map([['pack', 2700]]));
+  expect(Object.fromEntries(costs)).toEqual({ bottle: 450, pack: 2700, crate: 10_800 });
 });
 
 it.each([

@@ -47,3 +47,15 @@ export function followingCosts(
   });
   return new Map(follows);
 }
+
+/** All costs that are new where these were typed. A unit without a cost of its own had that of what is in it. */
+export function costsAfter(before: readonly UnitCost[], typed: ReadonlyMap<string, number>): Map<string, number> {
+  const known = before.find(isCosted);
+  const old = before.map((unit) =>
+    known && unit.cents === null && typed.has(unit.id)
+      ? { ...unit, cents: worthIn(known.cents, known.factor, unit.factor ?? 0) }
+      : unit,
+  );
+  const now = before.map((unit) => ({ ...unit, cents: typed.get(unit.id) ?? unit.cents }));
+  return new Map([...followingCosts(old, now, new Set(typed.keys())), ...typed]);
+}

@@ -56,6 +56,8 @@ it('names each cost that a delivery leaves once, with its unit', () => {
     ['the cost of P (Unit of 12)', 1200],
     ['the cost of P (Unit of 1)', 100],
   ]);
+  const withFreeOnes = [at(12, '13'), at(12, '0')];
+  expect(keptCosts(withFreeOnes, boxed)).toMatchObject([{ cents: 1200, newCents: 1300 }]);
   const onlyByBox = { ...product({ ...unit(1), buying: undefined }, unit(12)), unitCostGhs: 1 };
   for (const byPiece of [product(unit(12), unit(1, 100)), onlyByBox]) {
     const kept = keptCosts(lines.slice(0, 1), new Map([['p', byPiece]]));

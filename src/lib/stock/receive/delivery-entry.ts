@@ -133,7 +133,8 @@ export function keptCosts(lines: readonly DeliveryLine[], products: ProductsById
   const kept = lines.filter(isFilled).flatMap((line) => {
     const whole = products.get(line.productId);
     const typed = typedCostCents(line.cost ?? '');
-    if (!whole || typed === null) return [];
+    // Goods that came free leave the cost of the others.
+    if (!whole || !typed) return [];
     const product = inBuyingUnits(whole);
     const { id, name, uoms } = product;
     const unit = deliveryUnit(product, line);
@@ -148,6 +149,7 @@ export function keptCosts(lines: readonly DeliveryLine[], products: ProductsById
       unitName,
       label: `the cost of ${unitName}`,
       cents,
+      newCents: typed,
       /** The unit's own cost, or that from which it is worked out. */
       held: { uomId: held.id, cents: held.buying?.costCents || Math.round(product.unitCostGhs * 100) },
     };

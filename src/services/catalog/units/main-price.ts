@@ -1,5 +1,5 @@
 import type { LocalDb, ReadDb } from '@/db';
-import { followingCosts, type UnitCost } from '@/lib/catalog/following-costs';
+import { costsAfter, followingCosts, type UnitCost } from '@/lib/catalog/following-costs';
 import type { OutboxItem } from '@/services/local-write';
 import { setProductColumns } from '../product-service/product-row';
 import { writeStackRow } from './stack-rows';
@@ -52,8 +52,33 @@ export async function setUnitMainCostLocal(
   ];
 }
 
+/** Costs of any units. What follows that of a pack is sent as if it had been typed too, as from the units' form. */
+export async function setUnitCostsLocal(
+  db: LocalDb,
+  productId: string,
+  typed: ReadonlyMap<string, number>,
+  now: string,
+): Promise<OutboxItem[]> {
+  const before = await readCosts(db, productId);
+  const [only, ...others] = typed.values();
+  const isOfBase = before.length === 0 || before.some(({ id, isBase }) => isBase && typed.has(id));
+  if (only !== undefined && others.length === 0 && isOfBase) return setUnitMainCostLocal(db, productId, only, now);
+  const costs = costsAfter(before, typed);
+  const items: OutboxItem[] = [];
+  for (const { id, rowId, isBase, cents } of before) {
+    const buy_cost_cents = costs.get(id);
+    if (buy_cost_cents === undefined || buy_cost_cents === cents) continue;
+    if (isBase) await setProductColumns(db, productId, { cost_cents: buy_cost_cents, updated_at: now });
+    if (!rowId) continue;
+    const payload = { id: rowId, product_id: productId, uom_id: id, buy_cost_cents, updated_at: now };
+    await writeStackRow(db, payload);
+    items.push({ entityType: 'product_uom_stacks', entityId: rowId, operation: 'update', payload });
+  }
+  return items;
+}
+
 /** By unit, the base unit first: it is one of the product's units also without a row of its own. */
-function readCosts(db: ReadDb, productId: string) {
+export function readCosts(db: ReadDb, productId: string) {
   return db.getAllAsync<UnitCost & { rowId: string | null; isBase: number }>(
     `SELECT p.base_uom_id AS id, pus.id AS rowId, 1 AS isBase, 1 AS factor,
        COALESCE(pus.buy_cost_cents, p.cost_cents) AS cents

@@ -1,10 +1,10 @@
 import { router } from 'expo-router';
+import { usePermission } from '@/components/access/use-permission';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { useNow } from '@/components/dates/use-now';
 import { showAlert, showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { unitsRouteParams } from '@/lib/catalog/product-routes';
 import { keptText } from '@/lib/catalog/what-stays';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import {
@@ -23,6 +23,7 @@ import { useLeadingPage } from '../../workspace/document/use-kept-document';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
 import { DELIVERIES_ROUTE } from '../paths';
 import { useWarehouse } from '../use-warehouse';
+import { offerNewCosts, waysToChange } from './offer-new-costs';
 
 const POSTED = 'The delivery is in the warehouse.';
 /** With more of them nobody finds "OK". */
@@ -39,6 +40,7 @@ export function useDeliveryForm() {
   const { locations, productsById, hydrate } = useStockloom();
   const { warehouse, isLoading: isChoosing } = useWarehouse();
   const showsCosts = useCanViewCosts();
+  const { can } = usePermission();
   const { money, storeId } = useOutletMoney();
   const today = calendarYmd(new Date(useNow(60_000)));
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
@@ -85,12 +87,8 @@ export function useDeliveryForm() {
       storeId,
       kept.map(({ held, ...cost }) => ({ ...cost, ...held })),
     );
-    // Whoever sees costs may change them.
-    const ways = kept.slice(0, MOST_WAYS).map(({ productId, uomId, unitName }) => ({
-      text: `Change ${unitName}`,
-      onPress: () =>
-        router.push({ pathname: '/product/[id]/units', params: unitsRouteParams(productId, null, null, uomId) }),
-    }));
+    if (kept.length > 1 && can('products', 'update')) return offerNewCosts(POSTED, kept, { storeId, money });
+    const ways = waysToChange(kept.slice(0, MOST_WAYS));
     showAlert(POSTED, keptText(kept, money), [...ways, { text: 'OK', style: 'cancel' }]);
   };
 

@@ -1,0 +1,67 @@
+import { router } from 'expo-router';
+import { type SheetButton, showAlert } from '@/components/overlays/alerts';
+import { showSuccessToast } from '@/components/overlays/toast';
+import { unitsRouteParams } from '@/lib/catalog/product-routes';
+import { type NewCost, takeNewCosts } from '@/services/catalog/workspace/new-costs';
+
+const WHY = {
+  dear: 'Costs more than it sells for. Are both for the same unit?',
+  changed: 'It was changed meanwhile.',
+  failed: 'It could not be saved.',
+};
+
+interface NamedCost extends NewCost {
+  unitName: string;
+}
+
+/** A button for each, which leads to its unit's fields. */
+export const waysToChange = <Cost extends NamedCost>(
+  costs: readonly Cost[],
+  afterwards = (_cost: Cost) => {},
+): SheetButton[] =>
+  costs.map((cost) => ({
+    text: `Change ${cost.unitName}`,
+    onPress: () => {
+      router.push({
+        pathname: '/product/[id]/units',
+        params: unitsRouteParams(cost.productId, null, null, cost.uomId),
+      });
+      afterwards(cost);
+    },
+  }));
+
+interface Outlet {
+  storeId: string;
+  money(cents: number): string;
+}
+
+/** Asks until each of the costs has been answered: who puts one right would never come back to the others. */
+export function offerNewCosts(title: string, costs: readonly NamedCost[], outlet: Outlet): void {
+  const use = async () => {
+    const left = await takeNewCosts(outlet.storeId, costs);
+    if (left.length > 0) offerNewCosts('Not all new costs are saved', left, outlet);
+    else showSuccessToast('The new costs are saved.');
+  };
+  const askForOthers = (changed: NamedCost) => {
+    const others = costs.filter((cost) => cost !== changed);
+    if (others.length > 0) offerNewCosts('And the other new costs?', others, outlet);
+  };
+  const ways = waysToChange(costs, askForOthers);
+  // Side by side with the costs, long names would leave no room to read them.
+  const back = { text: 'Back', onPress: () => offerNewCosts(title, costs, outlet) };
+  const putRight = { text: 'Put one right', onPress: () => showAlert('Which one?', undefined, [...ways, back]) };
+  showAlert(title, newCostsText(costs, outlet.money), [
+    { text: costs.length > 1 ? 'Use the new costs' : 'Use the new cost', onPress: () => void use() },
+    ...(costs.length > 1 ? [putRight] : ways),
+    { text: 'OK', style: 'cancel' },
+  ]);
+}
+
+/** "The cost of Bucket stays at ₵24.00, not ₵26.00. The cost of Bleach stays at ₵15.00, not ₵16.50." */
+const newCostsText = (costs: readonly NamedCost[], money: Outlet['money']): string =>
+  costs
+    .map(({ unitName, cents, newCents, refusal }) => {
+      const why = refusal ? ` ${WHY[refusal]}` : '';
+      return `The cost of ${unitName} stays at ${money(cents)}, not ${money(newCents)}.${why}`;
+    })
+    .join(' ');
