@@ -13,18 +13,17 @@ interface KeptList {
   isClosed: boolean;
   /** From before a restart, or another page: a page of the product reads first whether they are still so. */
   isUnread?: boolean;
+  /** When somebody last changed a price or cost. */
+  changedAt?: number;
 }
 
 type KeptLists = ReadonlyMap<string, KeptList>;
 
 const MOST_STORED = 500;
+/** Whoever changes the prices of a product one after the other has done so by then. */
+const ROUND_MS = 24 * 60 * 60_000;
 /** Goes with the device's data: it holds costs. */
 const storedFor = (userId = '') => `pos:kept-prices:${userId}`;
-
-const fromBefore = ([key, list]: [string, KeptList]): [string, KeptList] => [
-  key,
-  { ...list, prices: list.prices.map((price) => ({ ...price, isPast: true })) },
-];
 
 /** What new prices and costs have left at old ones, by product, for as long as it is true. Each person has their own. */
 export const useKeptPricesStore = create<{ lists: KeptLists }>()(
@@ -37,9 +36,7 @@ export const useKeptPricesStore = create<{ lists: KeptLists }>()(
         .slice(-MOST_STORED)
         .map(([key, list]) => [key, { ...list, isUnread: true }]),
     }),
-    merge: (stored) => ({
-      lists: new Map(isRecord(stored) && Array.isArray(stored.lists) ? stored.lists.map(fromBefore) : []),
-    }),
+    merge: (stored) => ({ lists: new Map(isRecord(stored) && Array.isArray(stored.lists) ? stored.lists : []) }),
   }),
 );
 
@@ -54,10 +51,15 @@ export function keptIn(lists: KeptLists, key: string | null): readonly KeptPrice
   return list && !list.isClosed && !list.isUnread ? list.prices : NONE;
 }
 
+function earlierIn(lists: KeptLists, key: string): readonly KeptPrice[] {
+  const { prices = NONE, changedAt = 0 } = lists.get(key) ?? {};
+  return Date.now() - changedAt < ROUND_MS ? prices : prices.map((price) => ({ ...price, isPast: true }));
+}
+
 /** Before a save. An outlet goes on where the catalog's page has stopped. */
 export function knownAsOld(key: string, productId: string): readonly KeptPrice[] {
   const { lists } = useKeptPricesStore.getState();
-  return [key, `catalog:${productId}`].flatMap((each) => lists.get(each)?.prices ?? []);
+  return [key, `catalog:${productId}`].flatMap((each) => earlierIn(lists, each));
 }
 
 const change = (news: readonly (readonly [string, KeptList])[]) =>
@@ -75,10 +77,11 @@ interface ProductPrices {
 export function notePrices(products: readonly ProductPrices[]): void {
   const { lists } = useKeptPricesStore.getState();
   change(
-    products.map(({ key, units, changed, earlier }) => {
-      const { prices = NONE, isClosed = false } = lists.get(key) ?? {};
+    products.map(({ key, units, changed, earlier = earlierIn(lists, key) }) => {
+      const { isClosed = false, changedAt } = lists.get(key) ?? {};
       const isNews = changed.prices.size + changed.costs.size > 0;
-      return [key, { prices: whatStays(units, changed, earlier ?? prices), isClosed: isClosed && !isNews }];
+      const prices = whatStays(units, changed, earlier);
+      return [key, { prices, isClosed: isClosed && !isNews, changedAt: isNews ? Date.now() : changedAt }];
     }),
   );
 }
@@ -90,7 +93,7 @@ export function noteKeptCosts(storeId: string, costs: readonly (KeptPrice & { pr
     [keptListKey({ kind: 'store', storeId, merchantId: null }, id), `catalog:${id}`].map((key) => {
       const before = (lists.get(key)?.prices ?? NONE).filter((price) => !isAmong(kept, price));
       const prices = [...before, ...kept.map((cost) => ({ ...cost, isPast: true }))];
-      return [key, { prices, isClosed: false, isUnread: true }] as const;
+      return [key, { ...lists.get(key), prices, isClosed: false, isUnread: true }] as const;
     }),
   );
   change(news);

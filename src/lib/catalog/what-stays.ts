@@ -39,7 +39,7 @@ export interface KeptPrice {
   storeId?: string;
   /** Where the price of the unit itself is new. */
   newCents?: number | null;
-  /** Old beside what a delivery came for, or from before a restart: whoever changes it begins anew. */
+  /** Old beside what a delivery came for, or from another day: whoever changes it begins anew. */
   isPast?: boolean;
 }
 

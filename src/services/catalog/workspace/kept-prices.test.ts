@@ -77,16 +77,20 @@ it('goes on after a restart with what is still true', async () => {
   expect(labels()).toEqual([]);
 });
 
-it('names the piece when the box alone is raised, also where the box had stayed before a restart', async () => {
+it.each([
+  ['names the piece when the box alone is raised, also where the box had stayed weeks ago', 21, 66_000, ['Piece']],
+  ['goes on from the piece to the box, also where a phone has loaded the page anew in between', 0, 58_000, []],
+])('%s', async (_, days, boxCents, expected) => {
   const afterPiece = await watchKeptPrices(outlet, id);
   await saveUnits(5000, 52_000);
   expect((await afterPiece()).map(({ label }) => label)).toEqual(['Box']);
-  // A cheaper box is meant so.
   await useKeptPricesStore.persist.rehydrate();
   await recheckKeptPrices(outlet, id);
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + days * 86_400_000);
   const afterBox = await watchKeptPrices(outlet, id);
-  await saveUnits(5000, 66_000);
-  expect((await afterBox()).map(({ label }) => label)).toEqual(['Piece']);
+  clock.mockRestore();
+  await saveUnits(5000, boxCents);
+  expect((await afterBox()).map(({ label }) => label)).toEqual(expected);
 });
 
 it('names a cost that didn’t agree, also where the changed one was known to be old from a delivery', async () => {
