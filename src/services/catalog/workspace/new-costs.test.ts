@@ -53,11 +53,11 @@ it.each([
 });
 
 it.each([
-  ['the cost of a box as that of a piece', ofPiece(43_200)],
-  ['a cost of the piece with which the box costs more than it sells for', ofPiece(4300)],
-])('asks before it takes %s', async (_, cost) => {
+  ['the cost of a box as that of a piece', ofPiece(43_200), 'dear'],
+  ['a cost of the piece with which the box costs more than it sells for', ofPiece(4300), 'other-dear'],
+])('asks before it takes %s', async (_, cost, refusal) => {
   const left = await takeNewCosts(storeId, [cost]);
-  expect(left).toMatchObject([{ refusal: 'dear' }]);
+  expect(left).toMatchObject([{ refusal }]);
   expect(await costs()).toEqual([3500, 3500, 42_000]);
   expect(await takeNewCosts(storeId, left)).toEqual([]);
   expect((await costs())[0]).toBe(cost.newCents);

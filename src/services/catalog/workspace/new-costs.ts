@@ -17,8 +17,8 @@ export interface NewCost {
   newCents: number;
   /** The stored cost from which `cents` follows. */
   held: { cents: number };
-  /** Why it wasn't taken over. Asked for once more, it is. */
-  refusal?: 'dear' | 'changed' | 'failed';
+  /** Why it wasn't taken over. Asked for once more, it is. "other-dear" is about another unit, whose cost would follow. */
+  refusal?: 'dear' | 'other-dear' | 'changed' | 'failed';
 }
 
 /** Saves just these costs, product by product, and gives those that stay as they were. */
@@ -46,16 +46,17 @@ async function takeOfProduct<Cost extends NewCost>(
   const costs = all.filter(({ uomId, newCents }) => costNow(uomId) !== newCents);
   if (costs.length === 0) return [];
   const typed = new Map(costs.map(({ uomId, newCents }) => [uomId, newCents]));
-  const refuse = (refusal: 'dear' | 'changed') =>
-    costs.map((cost) => ({ ...cost, cents: costNow(cost.uomId) ?? cost.cents, refusal }));
+  const refuse = (why: (cost: Cost) => NewCost['refusal']) =>
+    costs.map((cost) => ({ ...cost, cents: costNow(cost.uomId) ?? cost.cents, refusal: why(cost) }));
 
   const isGone = units.length > 0 && costs.some(({ uomId }) => !units.some(({ id }) => id === uomId));
   const known = [stored.costCents, ...units.map(({ cents }) => cents)];
   const isTold = (...of: NewCost['refusal'][]) => costs.some(({ refusal }) => refusal && of.includes(refusal));
   const isChanged = costs.some(({ held }) => !known.includes(held.cents));
-  if (isGone || (isChanged && !isTold('changed', 'dear'))) return refuse('changed');
-  const isDear = [...costsAfter(units, typed)].some(([uomId, cents]) => cents > priceOf(stored, uomId));
-  if (isDear && !isTold('dear')) return refuse('dear');
+  if (isGone || (isChanged && !isTold('changed', 'dear', 'other-dear'))) return refuse(() => 'changed');
+  const isDear = (uomId: string, cents: number) => cents > priceOf(stored, uomId);
+  if ([...costsAfter(units, typed)].some((cost) => isDear(...cost)) && !isTold('dear', 'other-dear'))
+    return refuse(({ uomId, newCents }) => (isDear(uomId, newCents) ? 'dear' : 'other-dear'));
 
   // Without units there is nothing else to name, and the server would be asked for them.
   const sinceSave = stored.stack.length > 0 ? await watchKeptPrices(context, productId) : null;

@@ -6,6 +6,7 @@ import { type NewCost, takeNewCosts } from '@/services/catalog/workspace/new-cos
 
 const WHY = {
   dear: 'Costs more than it sells for. Are both for the same unit?',
+  'other-dear': 'Another of its units would cost more than it sells for.',
   changed: 'It was changed meanwhile.',
   failed: 'It could not be saved.',
 };
