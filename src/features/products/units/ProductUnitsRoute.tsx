@@ -86,7 +86,7 @@ function ProductUnits({ productId, context, editor, goBack, unitId }: ProductUni
   const open = (how: Omit<Opening, 'times'>) => setOpening(({ times }) => ({ ...how, times: times + 1 }));
 
   function changeUnit(id: string) {
-    if (way !== 'editor' || !editor.current?.hasUnsavedChanges())
+    if (way !== 'editor' || !editor.current?.hasUnsavedChanges() || !editor.current.hasUnit(id))
       return unlessUnsaved(editor.current, () => open(atOldPrice(id)));
     setOpening({ ...opening, ...atOldPrice(id) });
     setLed(led + 1);

@@ -22,7 +22,7 @@ vi.mock('expo-router', () => ({
 
 const server = withOpenTill();
 
-const press = async (name: string) => {
+const press = async (name: string | RegExp) => {
   for (const button of (await screen.findAllByRole('button', { name })).slice(-1)) fireEvent.click(button);
 };
 const type = async (label: string, value: string) =>
@@ -53,14 +53,19 @@ it('the prices of two packs that stayed are typed one after the other, and saved
       <ProductUnitsRoute />
     </ActionSheetProvider>,
   );
-  await type('Sell price of one Box', '580');
+  // Removed there, it can only be changed in a form that is opened anew.
+  await press(/^Half box,/);
+  await press('Remove Half box');
   await press('Change Half box');
-  const half = await screen.findByLabelText('Sell price of one Half box');
-  expect(document.activeElement).toBe(half);
+  await press('Leave');
   await type('Sell price of one Half box', '295');
-  // Its card stands open already.
   await press('Change Box');
-  await waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Sell price of one Box')));
+  const box = await screen.findByLabelText('Sell price of one Box');
+  expect(document.activeElement).toBe(box);
+  await type('Sell price of one Box', '580');
+  // Its card stands open already.
+  await press('Change Half box');
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Sell price of one Half box')));
   await press('Save units');
   await press('Change price');
   await waitFor(async () => {

@@ -4,12 +4,14 @@ import { showError } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import type { TierSaveResult } from '@/lib/catalog/tier-save';
 import { type FormProblem, findDraftProblem } from '@/lib/catalog/unit-editing/draft-problems';
-import { hasNewPrices, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import { cardsOf, hasNewPrices, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { messageOr } from '@/lib/values/error-message';
 import { UNSAVED_UNITS } from './unless-unsaved';
 
 export interface UnitsEditorHandle {
   hasUnsavedChanges(): boolean;
+  /** Not one that was removed and is still stored. */
+  hasUnit(uomId: string): boolean;
   /** Tells the person itself what went wrong. */
   save(): Promise<void>;
 }
@@ -61,7 +63,8 @@ export function useUnitsForm<Form>(
       showError('Could not save', messageOr(error, 'Failed to save unit settings.'));
     });
   useLeaveQuestion({ isAsked: isChanged, message: UNSAVED_UNITS });
-  useImperativeHandle(handle, () => ({ hasUnsavedChanges: () => isChanged, save }));
+  const hasUnit = (uomId: string) => cardsOf(rules.toDraft(form)).some(({ unit }) => unit.id === uomId);
+  useImperativeHandle(handle, () => ({ hasUnsavedChanges: () => isChanged, hasUnit, save }));
 
   return {
     form,
