@@ -1,10 +1,12 @@
+import { withLocalDb } from '@/db';
+import { personNameSql } from '@/db/sql-helpers';
 import { dateFromCalendarYmd } from '@/lib/dates/calendar-date';
 import { createStoreDatePresetRange, toStoreFilterInstants } from '@/lib/dates/date-range';
 import { type OrderDeliveryAddress, parseOrderDeliveryAddress } from '@/lib/orders/delivery-address';
 import { belongsInQueue, maySeeOrder, type QueueViewer } from '@/lib/orders/queue/filters';
 import { type OutletFormats, type QueueOrder, queueOrderOf } from '@/lib/orders/queue/order';
 import { customRangeOf } from '@/lib/reports/date-range-id';
-import type { SaleDetail } from '@/lib/sales/sale-record';
+import type { SaleDetail, SalesRecord } from '@/lib/sales/sale-record';
 import { customerService } from '@/services/customers';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
 import { type SalesFilter, salesService } from '@/services/sales/records';
@@ -40,7 +42,22 @@ export async function loadOrderQueue(
     ...toStoreFilterInstants(startDate, endDate, formats.timezone),
   });
   const linked = await withLinkedPaymentMoney(records.filter(belongsInQueue));
-  return linked.map((record) => queueOrderOf(record, formats));
+  const assignees = await readAssigneeNames(linked);
+  return linked.map((record) => queueOrderOf(record, formats, assignees.get(record.id)));
+}
+
+/** By order, where it was given to somebody else than its seller. */
+async function readAssigneeNames(orders: readonly SalesRecord[]): Promise<Map<string, string | null>> {
+  const given = orders.filter(({ assigneeId, cashierId }) => assigneeId && assigneeId !== cashierId);
+  if (given.length === 0) return new Map();
+  const assignees = JSON.stringify(Object.fromEntries(given.map(({ id, assigneeId }) => [id, assigneeId])));
+  const people = await withLocalDb((db) =>
+    db.getAllAsync<{ saleId: string; name: string | null }>(
+      `SELECT given.key AS saleId, ${personNameSql('u')} AS name FROM json_each(?) given JOIN users u ON u.id = given.value`,
+      [assignees],
+    ),
+  );
+  return new Map(people.map(({ saleId, name }) => [saleId, name]));
 }
 
 export type OpenOrder = QueueOrder<SaleDetail> & { address: OrderDeliveryAddress | null };
@@ -55,7 +72,8 @@ export async function loadOpenOrder(
   const detail = await salesService.getSaleDetail(storeId, saleId);
   if (!detail || !maySeeOrder(detail, viewer)) return null;
   const [linked = detail] = await withLinkedPaymentMoney([detail], { includePaid: true });
-  return { ...queueOrderOf(linked, formats), address: await readAddress(detail) };
+  const assignees = await readAssigneeNames([detail]);
+  return { ...queueOrderOf(linked, formats, assignees.get(saleId)), address: await readAddress(detail) };
 }
 
 /** The order's own address, else the customer's with their pin. */

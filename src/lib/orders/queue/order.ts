@@ -20,6 +20,8 @@ export interface OutletFormats {
 export type QueueOrder<Record extends SalesRecord = SalesRecord> = WithLinkedMoney<Record> & {
   origin: SaleOrigin;
   methodLabel: string;
+  /** Whoever was given the order, else who sold it. */
+  staffName: string | null;
   owedCents: number;
   /** "Partial · GH₵ 12.00 owed". */
   owedHint: string | null;
@@ -60,10 +62,12 @@ function shownStageOf({ lifecycleStatus, fulfillmentStatus }: SalesRecord) {
 export function queueOrderOf<Record extends SalesRecord>(
   record: WithLinkedMoney<Record>,
   { timezone, currencyCode }: OutletFormats,
+  assigneeName?: string | null,
 ): QueueOrder<Record> {
   const order = { ...record, fulfillmentStatus: shownStageOf(record) };
   const origin = originFromVisitId(order.visitId);
   const methodLabel = order.paymentMethodLabel || order.paymentMethod || '—';
+  const staffName = assigneeName ?? order.cashierName;
   const owesRest = owesAfterReturn(order);
   const { owedCents, partPaid } = orderMoneyFigures(order, {
     settled: order.paymentStatus === 'refunded' || (hasBuyerPaid(order) && !owesRest),
@@ -75,7 +79,8 @@ export function queueOrderOf<Record extends SalesRecord>(
     methodLabel,
     order.paymentStatus,
     order.fulfillmentStatus,
-    order.cashierName ?? 'unassigned',
+    staffName ?? 'unassigned',
+    order.cashierName,
     order.customerName,
     order.customerPhone,
     formatStoreDateTime(order.createdAt, timezone),
@@ -87,6 +92,7 @@ export function queueOrderOf<Record extends SalesRecord>(
     ...order,
     origin,
     methodLabel,
+    staffName,
     owedCents,
     owedHint: owedCents === 0 ? null : partPaid && !owesRest ? `${PART_PAID_MONEY_LABEL} · ${owed}` : owed,
     searchText: searched.join('\n').toLowerCase(),

@@ -140,7 +140,8 @@ function factsOf(order: OpenOrder, timezone: string) {
     'Fulfil from': order.fulfilFrom,
     Institution: [order.institutionName, order.departmentName].filter(Boolean).join(' · '),
     Placed: formatStoreDateTime(order.createdAt, timezone),
-    Staff: order.cashierName ?? 'Unassigned',
+    Staff: order.staffName ?? 'Unassigned',
+    'Booked by': order.cashierName === order.staffName ? null : order.cashierName,
     Batch: batchLabelOf(order),
     Notes: order.notes,
   }).filter(([, value]) => value);
