@@ -199,7 +199,11 @@ function Steps({ transfer, status, onUpdated, onStale }: ShownTransfer & { statu
           text: 'Receive',
           onPress: () =>
             take(() => warehouseService.receiveTransfer(id), {
-              done: `Transfer received successfully${missing.length > 0 ? '. If less came than was sent, adjust the stock.' : ''}`,
+              done: `Transfer received successfully. If less came than was sent, ${
+                missing.length > 0
+                  ? 'adjust the stock.'
+                  : `the stock of ${transfer.destination_store_name || 'the outlet'} has to be adjusted.`
+              }`,
               failed: 'Failed to receive transfer',
               waysOn: missing,
             }),
