@@ -6,6 +6,7 @@ import { type CodCollectedTender, DOOR_TENDERS } from '@/lib/orders/cod-tender';
 import {
   COD_CHEQUE_WAITING_PAYMENT_MESSAGE,
   COD_COLLECT_FULL_MESSAGE,
+  COD_KEEPS_SOME_MESSAGE,
   deliveryFeeText,
   NO_PROMPT_MESSAGE,
 } from '@/lib/sales/cod';
@@ -60,6 +61,7 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
     <Sheet visible title="Not fully paid" onClose={() => busy || props.onCancel()}>
       <View style={styles.body}>
         <Text style={said}>{COD_COLLECT_FULL_MESSAGE}</Text>
+        {isPaid || waitsOnCheque ? null : <Text style={said}>{COD_KEEPS_SOME_MESSAGE}</Text>}
         <View style={styles.figure}>
           {checking ? <Text style={said}>Checking the latest balance…</Text> : null}
           {checking || waitsOnCheque ? null : (

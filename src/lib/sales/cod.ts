@@ -7,6 +7,8 @@ export const COD_UNPAID_DELIVERY_CODE = 'COD_UNPAID_DELIVERY';
 export const COD_UNPAID_DELIVERY_MESSAGE =
   "This cash-on-delivery order isn't fully paid yet. Collect the payment first.";
 export const COD_COLLECT_FULL_MESSAGE = 'Collect the full payment first.';
+export const COD_KEEPS_SOME_MESSAGE =
+  'If the customer keeps only some of the goods, collect nothing here: have the order recorded as refused at the door, then sell what they keep at the till.';
 export const COD_CHEQUE_NOT_CLEARED_MESSAGE =
   "A cheque on this cash-on-delivery order hasn't cleared yet. It can be marked delivered once the cheque clears.";
 export const COD_CHEQUE_WAITING_PAYMENT_MESSAGE =
