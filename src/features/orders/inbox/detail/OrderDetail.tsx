@@ -14,6 +14,7 @@ import { type FulfillmentStage, parseStage } from '@/lib/orders/fulfillment-stag
 import { formatItemQuantity } from '@/lib/orders/order-texts';
 import { batchLabelOf, formatOrderDetailTitle } from '@/lib/orders/queue/order';
 import { moneyLabelOf } from '@/lib/orders/report/row';
+import { isPosOriginatedSale } from '@/lib/orders/stage-change';
 import { isVoidStatus } from '@/lib/sales/void-rules';
 import { links } from '@/platform/links';
 import { loadOpenOrder, type OpenOrder, ORDER_QUEUE_TABLES } from '@/services/orders/queue';
@@ -141,7 +142,8 @@ function factsOf(order: OpenOrder, timezone: string) {
     Institution: [order.institutionName, order.departmentName].filter(Boolean).join(' · '),
     Placed: formatStoreDateTime(order.createdAt, timezone),
     Staff: order.staffName ?? 'Unassigned',
-    'Booked by': order.cashierName === order.staffName ? null : order.cashierName,
+    // An order from the marketplace has for its cashier whoever took it up first.
+    'Booked by': isPosOriginatedSale(order) && order.cashierName !== order.staffName ? order.cashierName : null,
     Batch: batchLabelOf(order),
     Notes: order.notes,
   }).filter(([, value]) => value);
