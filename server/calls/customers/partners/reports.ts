@@ -6,7 +6,7 @@ import { unpaidShortSupplyCents } from '../../../../src/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '../../../../src/lib/sales/void-rules';
 import { atNamedOutlet, ownRow } from '../../../auth/access';
 import { partnersOf } from '../../../books/customers/partners';
-import { isClosed, isRefundOfMissing, returnedCentsOf, standingReturnsOf } from '../../../books/money/undo';
+import { isClosed, standingReturnsOf } from '../../../books/money/undo';
 import { zoneOf } from '../../../books/outlets';
 import { isFigure, type Row } from '../../../data/rows';
 import { asInput } from '../../../http/input';
@@ -29,8 +29,11 @@ export function partnerReportCalls(routes: Router, services: Services): void {
   /** What never came, and was refunded or not paid for at the door. What was brought back was bought. */
   const neverBoughtCents = (sale: Row) => {
     if (isClosed(sale)) return 0;
-    const refunds = standingReturnsOf(store, sale).filter(isRefundOfMissing);
-    return Math.min(cents(sale.total_cents), unpaidShortSupplyCents(sale, sale.source) + returnedCentsOf(refunds));
+    const refunded = standingReturnsOf(store, sale)
+      .flatMap(({ id }) => store.having('transaction_items', 'transaction_id', id))
+      .map((line) => asInput(line.metadata))
+      .reduce((sum, { notSupplied, valueCents }) => sum + (notSupplied ? cents(valueCents) : 0), 0);
+    return Math.min(cents(sale.total_cents), unpaidShortSupplyCents(sale, sale.source) + refunded);
   };
 
   /** As the receipt says it: what the coupon took off, and the partner's prices. */
