@@ -2,6 +2,7 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, it } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
+import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput } from '@/services/sales/undo';
@@ -11,7 +12,7 @@ import { goOffline, goOnline } from '../../../test/offline';
 import { undo } from '../../../test/undo';
 import { UndoSaleWizard } from './UndoSaleWizard';
 
-const { storeId, cashier, owner } = TINY;
+const { storeId, cashier, owner, walkInId } = TINY;
 const server = withOpenTill();
 
 async function openUndo(saleId: string, role = 'manager') {
@@ -63,4 +64,17 @@ it.each([
   fireEvent.click(await screen.findByText('Cash'));
   await screen.findByText(/12\.00 cash back$/);
   expect(screen.queryByText(/not by whoever made the sale/) !== null).toBe(isTold);
+});
+
+it('says of no cash that a manager brings that it counts as somebody’s', async () => {
+  const saleId = await sell(cocoaFor(1200, 'cash', 1200, { cashier_id: owner.id, customer_id: walkInId }));
+  const [period_start, period_end] = [-1, 1].map((hours) => new Date(Date.now() + hours * 3_600_000).toISOString());
+  const count = { id: newId(), store_id: storeId, seller_user_id: owner.id, period_start, period_end };
+  server().store.change({}, (write) => write.put('cash_ups', { ...count, cash_counted_cents: 1200 }));
+  await runSyncCycle('manual');
+  await openUndo(saleId);
+  fireEvent.click(await screen.findByText('Return everything'));
+  fireEvent.click(await screen.findByRole('button', { name: 'Next' }));
+  await screen.findByText(/12\.00 cash back, which a manager brings$/);
+  expect(screen.queryByText(/counts as paid out by you/)).toBeNull();
 });

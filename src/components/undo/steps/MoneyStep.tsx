@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Card } from '@/components/kit';
 import { RadioRow } from '@/components/kit/RadioRow';
-import { legCents } from '@/lib/sales/undo/legs';
+import { cashPaidOutCents, legCents, type UndoLeg } from '@/lib/sales/undo/legs';
 import type { UndoRefundMethod, UndoSaleInput } from '@/lib/sales/undo/sale';
 import { UNDO_CASH_IS_YOURS, type UndoMoneyStep } from '@/lib/sales/undo/steps';
 import { refundMethodChoice } from '@/lib/sales/undo/tenders';
@@ -41,7 +41,7 @@ export function MoneyStep({ sale, view, onMethod }: MoneyStepProps) {
       {view.notes.map((note) => (
         <InlineMessage key={note} text={note} />
       ))}
-      <OwnCash sale={sale} view={view} />
+      <OwnCash sale={sale} lines={view.lines} drawers={view.drawers} />
       <InlineMessage icon="time-outline" text={sale.balanceNote} />
       <InlineMessage text="Nothing has been changed yet." />
     </>
@@ -50,12 +50,13 @@ export function MoneyStep({ sale, view, onMethod }: MoneyStepProps) {
 
 interface OwnCashProps {
   sale: UndoSaleInput;
-  view: Pick<UndoMoneyStep, 'cashRefundCents' | 'drawers'>;
+  lines: readonly UndoLeg[];
+  drawers: UndoMoneyStep['drawers'];
 }
 
 /** Where there is no other drawer to take it from, and somebody else made the sale. */
-export const OwnCash = ({ sale: { cashierId, actor }, view }: OwnCashProps) =>
-  view.cashRefundCents > 0 && view.drawers.length <= 1 && cashierId !== actor.userId ? (
+export const OwnCash = ({ sale: { cashierId, actor }, lines, drawers }: OwnCashProps) =>
+  cashPaidOutCents(lines) > 0 && drawers.length <= 1 && cashierId !== actor.userId ? (
     <InlineMessage icon="cash-outline" text={UNDO_CASH_IS_YOURS} />
   ) : null;
 

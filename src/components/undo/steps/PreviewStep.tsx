@@ -29,7 +29,7 @@ export function PreviewStep({ sale, view, failure, onDrawer }: PreviewStepProps)
       {[...view.planNotes, view.couponNote].map((note) => (
         <InlineMessage key={note} text={note} />
       ))}
-      <OwnCash sale={sale} view={view} />
+      <OwnCash sale={sale} lines={view.moneyLines} drawers={view.drawers} />
       {view.drawers.length > 1 && (
         <View style={layout.stack}>
           <Hint>{OUT_OF}</Hint>

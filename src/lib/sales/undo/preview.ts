@@ -114,7 +114,6 @@ export function undoStep5({ sale, currentSale = sale, choice, approval, currency
     reasonText: `Reason: ${undoReasonOf(choice)}`,
     whoText: undoWhoText(sale, approval),
     waitingToSend: isOnline ? null : UNDO_NEEDS_ONLINE,
-    cashRefundCents,
     drawers,
     drawer,
     canContinue: isOnline && !mustRestart,
