@@ -22,7 +22,7 @@ import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/l
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { notesOf, type RowNotes } from '../orders/notes';
-import { balanceEffect, spendsStoreCredit } from './credit';
+import { balanceEffect, spendsStoreCredit, voidReversalIdOf } from './credit';
 import { heldFundsOf, notSupplied } from './escrow';
 import { CLOSED } from './sales';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf } from './undo';
@@ -332,12 +332,15 @@ export const putShare = (
     ...notes,
   });
 
-/** Money that pays no debt at all says so, until it does. Else it would be told as one that was paid. */
+/**
+ * Money that pays no debt at all says so, until it does. Else it would be told as one that was paid. What came with a sale
+ * keeps its note, by which the reports know it.
+ */
 export function noteIfCredit(write: Writer, store: Store, paymentId: unknown): void {
   const payment = store.get('credit_transactions', String(paymentId));
   const notes = typeof payment?.notes === 'string' ? payment.notes : null;
   const isCredit = payment !== undefined && freeOf(store, payment)[0] === 0 - Number(payment.amount_cents);
-  if (!payment || isCredit === isAddedToCreditNote(notes)) return;
+  if (!payment || payment.transaction_id || isCredit === isAddedToCreditNote(notes)) return;
   write.put('credit_transactions', {
     id: payment.id,
     notes: isCredit ? addedToCreditNote(null, notes) : paidDebtNote(notes),
@@ -363,13 +366,14 @@ export function releasePlaced(write: Writer, store: Store, paymentId: unknown): 
 const EARLIER_DEBT = 'payment_balance_allocations';
 
 /**
- * Of a payment on the account, also by a cheque that has cleared, what pays nothing yet, and its shares of what the customer
- * owed from before: where too much was paid in all, somebody else had paid that already.
+ * Of a payment on the account, also by a cheque that has cleared or with a sale that it doesn't pay, what pays nothing yet,
+ * and its shares of what the customer owed from before: where too much was paid in all, somebody else had paid that already.
  */
 function freeOf(store: Store, payment: Row): [unplaced: number, onEarlierDebt: Row[]] {
-  if (payment.deleted_at || !isPaymentRow(payment) || payment.transaction_id) return [0, []];
+  if (payment.deleted_at || !isPaymentRow(payment) || paidSaleIdOf(payment)) return [0, []];
   const onEarlierDebt = sharesIn(EARLIER_DEBT, store, payment);
-  return [0 - balanceEffect(payment) - sum(sharesOf(store, payment)), onEarlierDebt];
+  const handedBack = balanceEffect(store.get('credit_transactions', voidReversalIdOf(payment)));
+  return [0 - balanceEffect(payment) - handedBack - sum(sharesOf(store, payment)), onEarlierDebt];
 }
 
 const sharesIn = (table: string, store: Store, payment: Row): Row[] =>

@@ -1,6 +1,8 @@
 import { customerOwedBalanceBlocksDelete } from '../../../src/lib/customers/customer';
+import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { creditRowBalanceAmount, chequeStatus as statusOf } from '../../../src/lib/receivables/credit-balance';
 import { isStoreCreditAppliedDebit } from '../../../src/lib/sales/sale-charge';
+import { voidLedgerIdSeed } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 
@@ -16,6 +18,9 @@ export const chequeStatus = (row: Row): string => statusOf(row.cheque_details) ?
 
 /** A debit that pays a sale from what the customer had on the account, and leaves nothing owed. */
 export const spendsStoreCredit = (row: Row): boolean => isStoreCreditAppliedDebit(row);
+
+/** Of the row that takes this one back with its sale. */
+export const voidReversalIdOf = (row: Row): string => stableUuidFromSeed(voidLedgerIdSeed(String(row.id)));
 
 /** The only way a customer's account moves: the ledger row, and the balance that all rows now add up to. */
 export function postCredit(write: Writer, store: Store, row: Row): Row {

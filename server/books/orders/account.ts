@@ -14,11 +14,11 @@ import { COD_COLLECTED_NOTE, COD_SHORT_SUPPLY_NOTE } from '../../../src/lib/sale
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { cancelRestNote, orderCancelledNote } from '../../../src/lib/sales/undo/cancelled-account';
 import { legCents, OWN_DEBT_KINDS, readUndoLegs } from '../../../src/lib/sales/undo/legs';
-import { RETURN_DEBT_REDUCTION_NOTE, voidLedgerIdSeed, voidReversalNote } from '../../../src/lib/sales/void-rules';
+import { RETURN_DEBT_REDUCTION_NOTE, voidReversalNote } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
-import { balanceEffect, hasAccount, postCredit, spendsStoreCredit } from '../money/credit';
+import { balanceEffect, hasAccount, postCredit, spendsStoreCredit, voidReversalIdOf } from '../money/credit';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf, standingReturnsOf } from '../money/undo';
 import { beforeClose, notesOf, type RowNotes, toldCollections } from './notes';
 import { isShortSupplyCredit, shortSupplyCents } from './short-supply';
@@ -87,8 +87,6 @@ function settleCollections({ write, store, sale, charges }: Account): void {
 
 /** Whoever takes goods back has collected before. What they paid out, though the return was refused, didn't come in again. */
 const isOfGoodsBack = ({ metadata }: Row): boolean => String(asInput(metadata).optionId).startsWith('return_');
-
-const voidReversalIdOf = (row: Row): string => stableUuidFromSeed(voidLedgerIdSeed(String(row.id)));
 
 /** A cancel takes them back in one row, a void in one for each. */
 function takeBackCharges({ write, store, sale, charges }: Account): void {

@@ -14,7 +14,7 @@ import {
 } from '../../../src/lib/sales/void-rules';
 import { may } from '../../auth/roles';
 import { customerIdOf } from '../../books/customers/customers';
-import { payInPlaceOf } from '../../books/money/allocations';
+import { payInPlaceOf, releasePlaced } from '../../books/money/allocations';
 import {
   balanceEffect,
   CANCEL_RESTS,
@@ -66,6 +66,11 @@ const creditTransactions: Entity = {
 
     const row = postCredit(write, store, { ...changes, id });
     if (!before && row.type !== 'cheque') postHeldOpposite(row, books);
+    // Its till may not have heard yet what the server has paid with this money.
+    if (!before && isVoidReversalNote(row.notes) && balanceEffect(row) > 0) {
+      const handedBackId = String(row.notes).slice(REVERSAL_NOTE_PREFIX.length);
+      for (const saleId of releasePlaced(write, store, handedBackId)) settleOrder(write, store, saleId);
+    }
     if (row.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(row))) {
       setSharesAside(write, store, row);
       const isNews = !before || chequeStatus(before) !== chequeStatus(row);
