@@ -7,6 +7,7 @@ import {
 } from '@/lib/sales/allocation/oldest-first';
 import { signedCents } from '@/lib/sales/cents';
 import { compareText } from '@/lib/text/compare-text';
+import type { SaleOfCheque } from './cheque-details';
 import { asOldestFirstDebt, type CustomerDebtLine, inTurnFor } from './debt-lines';
 
 // A cheque pays the debts that are open when it clears, not those of the day on which it was taken.
@@ -17,10 +18,11 @@ export function planChequeClearance(
   open: readonly CustomerDebtLine[],
   paymentCents: number,
   dueCents: number | null | undefined,
-  /** For which it was taken. */
-  saleId?: string | null,
+  sale?: SaleOfCheque,
 ): ChequeClearPlan {
-  const debts = debtsPayableByPayment(inTurnFor(saleId, open), { cheque: true }).map(asOldestFirstDebt);
+  const debts = debtsPayableByPayment(inTurnFor(sale?.id, open, sale?.wasToCome), { cheque: true }).map(
+    asOldestFirstDebt,
+  );
   const debtRemainingCents = totalUnpaidOrderRemainingCents(debts);
   const owedCents = customerOwedCentsForPayment({ dueCents, debtRemainingCents, trustZero: true });
   return applyPaymentOldestFirst({ debts, paymentCents, owedCents });

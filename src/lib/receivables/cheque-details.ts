@@ -37,6 +37,8 @@ export type ChequeDetails = {
   due_date?: string;
   /** Where it was taken for a sale after its checkout. */
   for_sale_id?: string;
+  /** That sale, or the one at whose checkout it was taken, was an order which nobody had handed over yet. */
+  for_unfinished_order?: boolean;
   /** Oldest first. */
   status_history?: ChequeStatusEntry[];
   deposited_at?: string | null;
@@ -51,6 +53,12 @@ export type ChequeDetails = {
 };
 
 type MaybeDetails = ChequeDetails | null | undefined;
+
+export interface SaleOfCheque {
+  id: string | null;
+  /** Then the cheque pays it first, also when it has been handed over since. */
+  wasToCome: boolean;
+}
 
 export interface ChequeActor {
   userId?: string | null;
@@ -68,8 +76,10 @@ const CHEQUE_NOT_ISSUED_MESSAGE = 'Only an issued cheque can be cancelled.';
 export const parseChequeDetails = (value: unknown): ChequeDetails | null => readRecord(value);
 
 /** The sale for which it was taken, at the checkout or later. */
-export const saleOfCheque = (checkoutSaleId: string | null, details: MaybeDetails): string | null =>
-  checkoutSaleId ?? details?.for_sale_id ?? null;
+export const saleOfCheque = (checkoutSaleId: string | null, details: MaybeDetails): SaleOfCheque => ({
+  id: checkoutSaleId ?? details?.for_sale_id ?? null,
+  wasToCome: details?.for_unfinished_order === true,
+});
 
 export const serializeChequeDetails = (value: unknown): string | null => jsonText(value) || null;
 

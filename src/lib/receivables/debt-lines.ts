@@ -214,12 +214,13 @@ export function compareDebtLines(a: DatedDebt, b: DatedDebt): number {
   return byGoods || time(a) - time(b) || rank(a) - rank(b) || compareText(a.saleId, b.saleId);
 }
 
-/** Money that was taken for an order whose goods are still to come pays that one before all others. */
+/** Money that was taken for an order whose goods were still to come pays that one before all others. */
 export function inTurnFor<Debt extends Pick<CustomerDebtLine, 'saleId' | 'isToCome'>>(
   saleId: string | null | undefined,
   debts: readonly Debt[],
+  wasToCome = false,
 ): Debt[] {
-  const isMeant = (debt: Debt) => debt.isToCome && debt.saleId === saleId;
+  const isMeant = (debt: Debt) => (wasToCome || debt.isToCome) && debt.saleId === saleId;
   return [...debts.filter(isMeant), ...debts.filter((debt) => !isMeant(debt))];
 }
 

@@ -14,6 +14,7 @@ import {
 } from '@/lib/sales/allocation/oldest-first';
 import { wholeCents } from '@/lib/sales/cents';
 import { planChequeClearance } from './cheque-clear-plan';
+import type { SaleOfCheque } from './cheque-details';
 import { balanceRemainderConfirmMessage, customerDueCents } from './customer-due';
 import {
   asOldestFirstDebt,
@@ -88,11 +89,11 @@ export function planPayment(account: AccountDebts, offer: PaymentOffer): Payment
 export function planClearance(
   { debts, balanceCents }: AccountDebts,
   paymentCents: number,
-  saleId: string | null,
+  sale: SaleOfCheque,
 ): PaymentPlan {
-  const money = planChequeClearance(debts.pickable, paymentCents, balanceCents, saleId);
+  const money = planChequeClearance(debts.pickable, paymentCents, balanceCents, sale);
   return {
-    debts: debtsPayableByPayment(inTurnFor(saleId, debts.pickable), { cheque: true }),
+    debts: debtsPayableByPayment(inTurnFor(sale.id, debts.pickable, sale.wasToCome), { cheque: true }),
     creditLines: [],
     money,
     isWaiting: false,

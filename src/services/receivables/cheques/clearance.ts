@@ -6,7 +6,12 @@ import {
   chequeClearPlanFingerprint,
   planChequeClearance,
 } from '@/lib/receivables/cheque-clear-plan';
-import { chequeHasCleared, parseChequeDetails, saleOfCheque } from '@/lib/receivables/cheque-details';
+import {
+  chequeHasCleared,
+  parseChequeDetails,
+  type SaleOfCheque,
+  saleOfCheque,
+} from '@/lib/receivables/cheque-details';
 import { CHEQUE_RESPLIT_NOTE } from '@/lib/receivables/shares';
 import type { AllocationLine } from '@/lib/sales/allocation/oldest-first';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
@@ -22,13 +27,12 @@ export async function computeChequeClearAllocation(
     customerId: string;
     paymentCents: number;
     dueCents?: number | null;
-    /** For which it was taken. */
-    saleId?: string | null;
+    sale?: SaleOfCheque;
   },
   db?: ReadDb,
 ): Promise<ChequeClearPlan> {
   const open = await listUnpaidCustomerOrders(cheque.storeId, cheque.customerId, { db, chequeClears: true });
-  return planChequeClearance(open, cheque.paymentCents, cheque.dueCents, cheque.saleId);
+  return planChequeClearance(open, cheque.paymentCents, cheque.dueCents, cheque.sale);
 }
 
 /** Call it before the cheque counts as cleared. With a fingerprint, only the plan that the person saw will do. */
@@ -51,8 +55,8 @@ export async function planClearedChequeLines(
   if (!customer) throw new Error('Customer not found for this outlet.');
 
   const dueCents = signedCents(customer.cents);
-  const saleId = saleOfCheque(cheque.transaction_id, parseChequeDetails(cheque.cheque_details));
-  const plan = await computeChequeClearAllocation({ storeId, customerId, paymentCents, dueCents, saleId }, db);
+  const sale = saleOfCheque(cheque.transaction_id, parseChequeDetails(cheque.cheque_details));
+  const plan = await computeChequeClearAllocation({ storeId, customerId, paymentCents, dueCents, sale }, db);
   if (fingerprint !== undefined && fingerprint !== chequeClearPlanFingerprint(plan)) {
     throw new ChequeClearPlanChangedError(dueCents);
   }

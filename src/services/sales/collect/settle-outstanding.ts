@@ -1,5 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
+import { areGoodsToCome } from '@/lib/orders/fulfillment-stages';
 import { isLedgerDebtSaleMethod, ledgerDebtSaleOwedFromSnapshot } from '@/lib/receivables/sale-debt';
 import type { AllocationLine } from '@/lib/sales/allocation/oldest-first';
 import { signedCents } from '@/lib/sales/cents';
@@ -202,6 +203,7 @@ async function payOnAccount(
         photo_url: cheque.photo_url || null,
         amount_cents: amountCents,
         for_sale_id: row.id,
+        for_unfinished_order: areGoodsToCome(row.fulfillment_status),
         status: 'pending',
         received_at: nowIso(),
       },

@@ -1,8 +1,10 @@
 import { nowIso } from '@/lib/dates/time';
+import { areGoodsToCome } from '@/lib/orders/fulfillment-stages';
 import { wholeCents } from '@/lib/sales/cents';
 import { chequeCheckoutLedgerRows } from '@/lib/sales/checkout/ledger-rows';
 import {
   type ChequeCheckoutPayload,
+  deliveryFlagsFromMetadata,
   pendingChequeDetails,
   readChequeCheckoutPayload,
   salePaidCentsOf,
@@ -48,7 +50,10 @@ async function takeCheque(checkout: Checkout, requestedCents: number): Promise<v
   if (!cheque) throw new Error('Cheque details are required');
 
   const creditAppliedCents = plan?.creditAppliedCents ?? wholeCents(metadata.creditApplied);
-  const chequeDetails = pendingChequeDetails(cheque, cheque.amountCents ?? saleChargeCents, checkout.createdAt);
+  const chequeDetails = {
+    ...pendingChequeDetails(cheque, cheque.amountCents ?? saleChargeCents, checkout.createdAt),
+    for_unfinished_order: areGoodsToCome(deliveryFlagsFromMetadata(metadata).fulfillmentStatus),
+  };
   await recordTenderedSale(checkout, {
     paymentMethod: 'cheque',
     amountReceivedCents: salePaidCentsOf(metadata) ?? wholeCents(cashCents - debtClearedCents),
