@@ -21,6 +21,7 @@ import {
   askAbout,
   callOff,
   describeCharge,
+  giveBackText,
   goesOnBeside,
   readChargesAbout,
   saleIdOf,
@@ -87,7 +88,7 @@ async function settleEarlierCharge(sale: CheckoutSale, charge: KeptCharge, ask?:
 
 async function paidBefore(sale: CheckoutSale, charge: KeptCharge, saleId: string | null): Promise<TenderOutcome> {
   const isCard = charge.method === 'card';
-  const outcome = isCard ? await recordPaidCard(sale, charge) : await recordPaidWallet(sale, charge, saleId);
+  const outcome = isCard ? await recordPaidCard(sale, charge, saleId) : await recordPaidWallet(sale, charge, saleId);
   if (outcome.kind !== 'sold') return outcome;
   return { ...outcome, notice: `This sale was already paid by ${methodName(charge.method, 'step').toLowerCase()}.` };
 }
@@ -99,7 +100,7 @@ async function recordPaidWallet(
 ): Promise<TenderOutcome> {
   const { sale = current, paymentRef = '', phone = '' } = charge;
   const amountCents = storeCreditPlan(sale, 'mobile_money').tenderCents;
-  if (!(await settleCharge(charge))) return paidTwice(amountCents, sale);
+  if (!(await settleCharge(charge))) return paidTwice(amountCents, sale, saleId);
   return soldByWallet(sale, { saleId, paymentRef, amountCents, storeFundsStatus: 'in_escrow', phone });
 }
 
@@ -109,9 +110,9 @@ export async function walletSaleOf(sale: CheckoutSale): Promise<CheckoutSale> {
   return (charge?.wasSent && charge.sale) || sale;
 }
 
-const paidTwice = (cents: number, { currency }: CheckoutSale): TenderOutcome => ({
+const paidTwice = (cents: number, { currency }: CheckoutSale, secondSaleId: string | null): TenderOutcome => ({
   kind: 'cart-paid',
-  message: `And now ${formatCheckoutMoney(cents, currency)} has come in for it a second time. Give that money back: look for the second sale under Sales and return it.`,
+  message: `And now ${formatCheckoutMoney(cents, currency)} has come in for it a second time. ${giveBackText(secondSaleId)}`,
 });
 
 export async function takeCard(sale: CheckoutSale, email: string, ask: Ask): Promise<TenderOutcome> {
@@ -149,8 +150,8 @@ async function awaitCard(sale: CheckoutSale, charge: KeptCharge, ask: Ask): Prom
     message: 'Finish the payment in the secure checkout window, then tap Verify Payment.',
   };
   while (await ask({ ...question, ...VERIFY_BUTTONS, page })) {
-    const { success, status, message } = await askAbout(charge);
-    if (success) return recordPaidCard(sale, charge);
+    const { success, status, message, data } = await askAbout(charge);
+    if (success) return recordPaidCard(sale, charge, saleIdOf({ data }));
     if (!isUnresolvedCardVerify(status)) {
       await forgetCharge(charge);
       return refused(message || 'Payment verification failed');
@@ -161,7 +162,11 @@ async function awaitCard(sale: CheckoutSale, charge: KeptCharge, ask: Ask): Prom
 }
 
 /** The server has made the sale, unless store credit pays a part: then this device records both parts as one. */
-async function recordPaidCard(current: CheckoutSale, charge: KeptCharge): Promise<TenderOutcome> {
+async function recordPaidCard(
+  current: CheckoutSale,
+  charge: KeptCharge,
+  saleId: string | null,
+): Promise<TenderOutcome> {
   const { paymentRef: reference = '', email = '', amountCents, creditAppliedCents = 0, sale = current } = charge;
   const metadata = { customerEmail: sale.customer?.email || email, creditApplied: creditAppliedCents };
   if (creditAppliedCents > 0) {
@@ -170,10 +175,10 @@ async function recordPaidCard(current: CheckoutSale, charge: KeptCharge): Promis
     const outcome = await record(sale, payment, { reference, email, metadata }, { otherwise: NOT_SAVED });
     const isTwice = outcome.kind === 'refused' && (await isCartPaid(sale));
     if (outcome.kind === 'sold' || isTwice) await forgetCharge(charge);
-    return isTwice ? paidTwice(amountCents, sale) : outcome;
+    return isTwice ? paidTwice(amountCents, sale, saleId) : outcome;
   }
   requestSync();
-  if (!(await settleCharge(charge))) return paidTwice(amountCents, sale);
+  if (!(await settleCharge(charge))) return paidTwice(amountCents, sale, saleId);
   return sold(sale, { id: reference, method: 'card', reference, email, metadata });
 }
 

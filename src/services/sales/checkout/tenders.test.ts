@@ -8,10 +8,12 @@ import { type CashTenderResult, previewCash } from '@/lib/checkout/cash-tender';
 import type { CheckoutSale } from '@/lib/checkout/checkout-sale';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { newId } from '@/lib/ids';
+import { filterReportRows, searchTextOf } from '@/lib/orders/report/filters';
 import { GHANA_DEFAULT_TAX_COMPONENTS } from '@/lib/tax';
 import { links } from '@/platform/links';
 import { productService } from '@/services/catalog/product-service';
 import { customerService } from '@/services/customers';
+import { orderReportsService } from '@/services/orders/report';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { recordCustomerPaymentWithAllocations, recordCustomerSettlement } from '@/services/receivables/payments';
 import { sync } from '@/services/receivables/testing';
@@ -28,6 +30,7 @@ import { TINY } from '../../../../server/testing';
 import { captureDeliverySaleStock } from '../delivery-stock';
 import { clearCache } from '../online-payments';
 import { followUpCharges } from '../online-payments/under-way';
+import { WalletPrompt } from '../online-payments/wallet-prompt';
 import { getSaleDetail } from '../records/sale-records';
 import { pauseLiveTill } from '../till/till-session';
 import { type Ask, previewPosCouponTotals, type Tender, takeTender } from '.';
@@ -79,6 +82,17 @@ const balance = async () => (await customerService.getCustomerById(customerId))?
 const localSales = () =>
   withLocalDb((db) => db.getAllAsync('SELECT payment_method, total_cents, tax_cents FROM transactions'));
 const charges = () => server().store.all('provider_payments');
+
+/** How the sales were paid that "Sales" finds by the number in these words. */
+async function salesToReturn(message: string | null | undefined) {
+  const words = /Give this money back by returning sale (#\w{6})\. If you can't do that, tell the owner\.$/;
+  const number = words.exec(message ?? '')?.[1];
+  if (!number) return [];
+  await sync();
+  const { orders } = await orderReportsService.getSnapshot({ storeId });
+  const rows = orders.map((row) => ({ ...row, searchText: searchTextOf(row, 'Africa/Accra') }));
+  return filterReportRows(rows, { origin: 'all', statuses: [] }, [], number).map((row) => row.paymentMethod);
+}
 
 function cash(sale: CheckoutSale, cents: number, more = {}): Tender {
   const account = {
@@ -139,21 +153,41 @@ it.each([
 });
 
 it.each([
-  [0, 'Paid twice'],
-  [-3000, 'Card payment without a sale'],
-])('tells of a card that is paid after cash was taken all the same, with a balance of %d', async (owed, title) => {
-  vi.spyOn(links, 'open').mockResolvedValue();
-  const sale = await saleTo(owed);
-  await takeTender(sale, CARD, says(false));
-  expect(await takeTender(sale, cash(sale, 9000), says(true))).toMatchObject({ sale: { payment_method: 'cash' } });
-  await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+  [0, 'Paid twice', ['card']],
+  [-3000, 'Card payment without a sale', []],
+])(
+  'tells of a card that is paid after cash was taken all the same, with a balance of %d',
+  async (owed, title, back) => {
+    vi.spyOn(links, 'open').mockResolvedValue();
+    const sale = await saleTo(owed);
+    await takeTender(sale, CARD, says(false));
+    expect(await takeTender(sale, cash(sale, 9000), says(true))).toMatchObject({ sale: { payment_method: 'cash' } });
+    await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    await followUpCharges(storeId);
+    await followUpCharges(storeId);
+    const { notices } = useNoticeStore.getState();
+    for (const notice of notices) answerNotice(notice);
+    expect(notices).toMatchObject([{ title }]);
+    expect(await salesToReturn(notices[0]?.message)).toEqual(back);
+  },
+);
+
+it('names the sale to return where a wallet pays after all for which cash was taken on a poor line', async () => {
+  const sale = await saleTo(0);
+  const wallet = { storeId, amountCents: 9000, items: sale.items, cart: sale };
+  const prompt = new WalletPrompt({ sale: wallet, onPaid: vi.fn(), onCancel: vi.fn() }, '0244123456');
+  onTestFinished(prompt.show());
+  await prompt.checkWallet();
+  await prompt.promptCustomer();
+  server().faults.next(/cancel$/, { kind: 'no-answer' });
+  await takeTender(sale, cash(sale, 9000), says(true));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
   onTestFinished(() => void vi.useRealTimers());
-  await followUpCharges(storeId);
-  await followUpCharges(storeId);
-  const { notices } = useNoticeStore.getState();
-  for (const notice of notices) answerNotice(notice);
-  expect(notices).toMatchObject([{ title }]);
+  const { getState } = prompt.state;
+  await vi.waitFor(() => prompt.check().then(() => expect(getState().stage).toBe('review')));
+  expect(await salesToReturn(getState().message)).toEqual(['mobile_money']);
 });
 
 it.each([
@@ -356,10 +390,10 @@ it('says so when a card pays a cart that was paid in another tab', async () => {
     await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
     return true;
   });
-  expect(await takeTender(sale, CARD, pressVerify)).toMatchObject({
-    kind: 'cart-paid',
-    message: expect.stringContaining('₵90.00 has come in for it a second time'),
-  });
+  const outcome = await takeTender(sale, CARD, pressVerify);
+  const message = expect.stringContaining('₵90.00 has come in for it a second time');
+  expect(outcome).toMatchObject({ kind: 'cart-paid', message });
+  expect(await salesToReturn(outcome.kind === 'cart-paid' ? outcome.message : '')).toEqual(['card']);
 });
 
 it("doesn't take an abandoned sale's card as payment for the next sale of the same goods", async () => {

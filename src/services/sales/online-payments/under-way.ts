@@ -5,6 +5,7 @@ import { restMark } from '@/lib/cart/paid-lines';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { formatCurrencyInFull } from '@/lib/money';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { isDefinitiveMomoFailure, isFlaggedMomoCapture } from '@/lib/payments/momo-status';
 import { DOUBLE_PAYMENT_FLAGGED_MESSAGE } from '@/lib/payments/verify-outcome';
 import { methodName, type PaymentResult } from '@/lib/sales/tenders';
@@ -77,6 +78,14 @@ export async function describeCharge({ storeId, amountCents, at, method }: KeptC
   ]);
   const amount = formatCurrencyInFull(amountCents, outlet?.currency_code);
   return `${amount} by ${methodName(method, 'step').toLowerCase()} (${formatStoreDate(at, timezone)})`;
+}
+
+/** For whoever hears of a cart that was paid twice. Not everybody may return a sale. */
+export function giveBackText(secondSaleId: string | null | undefined): string {
+  const way = secondSaleId
+    ? ` by returning sale #${formatShortOrderReference(secondSaleId)}`
+    : ': look for the second sale under Sales and return it';
+  return `Give this money back${way}. If you can't do that, tell the owner.`;
 }
 
 const RELATED_FOR_MS = 24 * 60 * 60_000;
@@ -167,7 +176,7 @@ async function endCharge(
     };
   return {
     title: 'Paid twice',
-    message: `${what} has arrived, for a cart that had been paid already. Give this money back: look for the second sale under Sales and return it.`,
+    message: `${what} has arrived, for a cart that had been paid already. ${giveBackText(saleIdOf({ data }))}`,
   };
 }
 
@@ -211,4 +220,4 @@ export async function followUpCharges(storeId: string): Promise<void> {
   }
 }
 
-export const saleIdOf = ({ data }: PaymentResult): string | null => textOf(data?.sale_id) ?? null;
+export const saleIdOf = ({ data }: Pick<PaymentResult, 'data'>): string | null => textOf(data?.sale_id) ?? null;

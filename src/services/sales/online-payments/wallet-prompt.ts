@@ -27,7 +27,7 @@ import {
   readChargeOf,
   settleCharge,
 } from './kept-attempts';
-import { type Ask, askAbout, callOff, describeCharge, mayTakeMoney, saleIdOf } from './under-way';
+import { type Ask, askAbout, callOff, describeCharge, giveBackText, mayTakeMoney, saleIdOf } from './under-way';
 
 const CHECK_EVERY_MS = 3000;
 const CHECK_WINDOW_MS = 300_000;
@@ -37,8 +37,7 @@ const INTERRUPTED = 'Connection interrupted. Retry this same attempt to check it
 const FLAGGED =
   'Provider payment received after the sale was settled with another tender. No second payment was applied; reconciliation is required.';
 
-const PAID_TWICE =
-  'This cart had been paid already, so the customer has paid twice. Give this money back: look for the second sale under Sales and return it.';
+const PAID_TWICE = 'This cart had been paid already, so the customer has paid twice.';
 
 export type WalletPromptStage = 'form' | 'verified' | 'waiting' | 'failed' | 'review' | 'paid';
 
@@ -333,7 +332,8 @@ export class WalletPrompt {
       console.warn('[paymentService] The paid cart was not noted', error);
       return true;
     });
-    if (!isFirst) return this.state.setState({ stage: 'review', message: PAID_TWICE });
+    if (!isFirst)
+      return this.state.setState({ stage: 'review', message: `${PAID_TWICE} ${giveBackText(charge?.saleId)}` });
     onPaid({
       saleId: charge?.saleId ?? null,
       paymentRef: charge?.paymentRef ?? '',
