@@ -19,6 +19,7 @@ import {
 import { sumCents } from '../../../src/lib/sales/cents';
 import { paidSaleIdOf } from '../../../src/lib/sales/checkout/ledger-rows';
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
+import { compareText } from '../../../src/lib/text/compare-text';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { notesOf, type RowNotes } from '../orders/notes';
@@ -201,8 +202,10 @@ const waitingForChequeOn = (store: Store, sale: Row): number =>
  */
 export function placeOverpayments(write: Writer, store: Store, customerId: string): Row[] {
   let over = unplacedStoreCredit(store, customerId);
+  const hasPaidEarlier = (payment: Row) => Number(sharesIn(EARLIER_DEBT, store, payment).length > 0);
+  // The newest first: older money may have been spent as store credit, and the newest may yet be handed back with its sale.
   const payments = (over > 0 ? store.having('credit_transactions', 'customer_id', customerId) : []).toSorted(
-    (a, b) => freeOf(store, b)[0] - freeOf(store, a)[0],
+    (a, b) => hasPaidEarlier(a) - hasPaidEarlier(b) || compareText(String(b.created_at), String(a.created_at)),
   );
   const open = openDebtsOf(store, customerId).map(({ sale }) => sale);
   const isOrder = (sale: Row) => sale.fulfillment_status !== 'not_required';
