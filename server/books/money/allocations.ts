@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { orderSettlementIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
-import { areGoodsToCome } from '../../../src/lib/orders/fulfillment-stages';
 import { isMoneyRow, isPaymentRow } from '../../../src/lib/receivables/credit-balance';
 import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
@@ -15,6 +14,7 @@ import {
   type AllocationLine,
   buildOldestFirstAllocationLines,
   compareSalesOldestFirst,
+  saleInTurn,
 } from '../../../src/lib/sales/allocation/oldest-first';
 import { sumCents } from '../../../src/lib/sales/cents';
 import { paidSaleIdOf } from '../../../src/lib/sales/checkout/ledger-rows';
@@ -84,10 +84,11 @@ const salesOnAccount = (store: Store, customerId: unknown): Row[] =>
     .having('sales', 'customer_id', String(customerId))
     .filter((sale) => !sale.deleted_at && !CLOSED.includes(String(sale.lifecycle_status)) && isOnAccount(store, sale));
 
-const datesOf = ({ id, placed_at, created_at, fulfillment_status }: Row) => ({
+const datesOf = ({ id, placed_at, created_at, fulfillment_status, payment_method }: Row) => ({
   id: String(id),
   placed_at: String(placed_at ?? created_at),
   fulfillment_status,
+  payment_method,
 });
 
 /** The customer's sales that still owe, in the order in which money pays them. */
@@ -197,7 +198,7 @@ const waitingForChequeOn = (store: Store, sale: Row): number =>
 
 /**
  * Whoever has paid too much isn't asked for more at the door: what is over is put on their orders, from where the tills
- * subtract it, and before them on what the customer has got. Gives those sales. Where all debts are from the counter, store
+ * subtract it, and on the debts that are paid before them. Gives those sales. Where all debts are from the counter, store
  * credit is the customer's to spend.
  */
 export function placeOverpayments(write: Writer, store: Store, customerId: string): Row[] {
@@ -255,17 +256,13 @@ export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
   const earlier =
     Number(customer?.credit_balance_cents ?? 0) + cents - open.reduce((total, debt) => total + debt.cents, 0);
   const sales = open.map(({ sale, cents: owed }) => ({
-    saleId: String(sale.id),
-    createdAt: String(sale.placed_at ?? sale.created_at),
-    kind: 'order' as const,
-    isToCome: areGoodsToCome(sale.fulfillment_status),
+    ...saleInTurn(datesOf(sale)),
     remainingCents: owed - waitingForChequeOn(store, sale),
   }));
   const balance = {
     saleId: EARLIER_BALANCE_LINE_ID,
     createdAt: earlierSince(store, payment),
-    kind: 'earlier_balance' as const,
-    isToCome: false,
+    isPaidLast: false,
     remainingCents: earlier,
   };
   return buildOldestFirstAllocationLines([balance, ...sales].sort(compareDebtLines), cents);

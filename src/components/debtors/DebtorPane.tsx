@@ -14,7 +14,7 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import {
   AWAITING_CHEQUE_LINE_LABEL,
   type CustomerDebtLine,
-  TO_COME_LINE_LABEL,
+  UNFINISHED_LINE_LABEL,
   undeliveredNote,
 } from '@/lib/receivables/debt-lines';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
@@ -95,7 +95,7 @@ function DebtLine({ line }: { line: CustomerDebtLine }) {
   const colors = useThemeColor();
   const { money } = useOutletMoney();
   const part = line.remainingCents < line.totalCents && `of ${money(line.totalCents)}`;
-  const standing = line.isToCome && TO_COME_LINE_LABEL;
+  const standing = line.isPaidLast && UNFINISHED_LINE_LABEL;
   return (
     <View style={[styles.line, { borderTopColor: colors.surfaceBorder }]}>
       <FigureRow label={debtLineTitle(line)} figure={money(line.remainingCents)} />

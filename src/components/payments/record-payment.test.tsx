@@ -43,25 +43,25 @@ it('asks again before it takes money that a colleague has taken meanwhile', asyn
   expect(screen.getByText('Added to customer credit')).toBeTruthy();
 });
 
-it('says before and after the payment what of a due is for goods not delivered', async () => {
+it('says before and after the payment what of a due is for unfinished orders', async () => {
   await sell(cocoaFor(8600, 'cod', 8600, LATER));
   await sell(cocoaFor(4000, 'cheque', 4000, { ...LATER, chequeDetails: { ...CHEQUE, amountCents: 4000 } }));
   await sell(cocoaFor(1800, 'on_account'));
   renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
-  await screen.findByText('₵126.00 of it for goods not delivered');
+  await screen.findByText('₵126.00 of it for unfinished orders');
   fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value: '18' } });
   await press('Continue');
-  await screen.findByText('All of it for goods not delivered');
+  await screen.findByText('All of it for unfinished orders');
 });
 
-it('says that a customer hasn’t got what their order was charged for and came short of', async () => {
+it('names beside a due what an order was charged for and came short of', async () => {
   const saleId = await sell(cocoaFor(4000, 'on_account', 4000, LATER));
   const item = await readRow('sale_items', `sale_id = '${saleId}'`);
   const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
   await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
   await changeOrderStage({ storeId, saleId, stage: 'delivered', isPos: true });
   renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
-  await screen.findByText('₵20.00 of it for goods not delivered');
+  await screen.findByText('₵20.00 of it for unfinished orders');
 });
 
 it.each(['Cash', 'MoMo'])('says that an order which was paid off by %s is still to be handed over', async (tender) => {

@@ -17,7 +17,7 @@ export interface CashSale {
   balanceCents: number;
   /** Oldest first. */
   olderDebts: readonly OlderDebt[];
-  /** What of the balance isn't paid today: a cheque that hasn't cleared yet is to pay it, or its goods haven't come. */
+  /** What of the balance isn't paid today: what waits for a cheque, and unfinished orders. */
   laterCents?: number;
   formatMoney: (cents: number) => string;
 }

@@ -108,7 +108,7 @@ it.each([
   ],
   [
     { olderCents: 2000, dueAfterCents: 900, undeliveredCents: 400 },
-    '20 received: all of it clears older debt. This sale stays unpaid. Customer will owe 9, 4 of it for goods not delivered.',
+    '20 received: all of it clears older debt. This sale stays unpaid. Customer will owe 9, 4 of it for unfinished orders.',
   ],
   [
     { olderCents: 500, thisSaleCents: 1000, changeCents: 500 },

@@ -1,3 +1,4 @@
+import { isChequeMethod, isOnAccountMethod } from '@/lib/reports/sale-rules';
 import { wordOf } from '@/lib/values/words';
 
 /** How far an order is on its way, in order. */
@@ -22,14 +23,20 @@ export function parseStage(status: string | null | undefined): FulfillmentStage 
   return STAGE_ALIASES.get(word) ?? STAGE_ORDER.find((stage) => stage === word) ?? 'placed';
 }
 
-/** An order's goods, until its customer has them. Those of a sale at the counter went along: "not_required". */
+/** An order's goods, until they are marked as handed over. Those of a sale at the counter went along: "not_required". */
 export function areGoodsToCome(status: unknown): boolean {
   const word = wordOf(status);
   return word !== '' && word !== 'not_required' && parseStage(word) !== 'delivered';
 }
 
-/** Money pays first what a customer has got: sorts by the fulfilment status of what is owed for. */
-export const compareByGoods = (a: unknown, b: unknown): number => Number(areGoodsToCome(a)) - Number(areGoodsToCome(b));
+/**
+ * An unfinished order is paid after all other debts. One on account or by cheque is owed like those once it has left, as
+ * many shops mark nothing after that. For any other, something is asked for at the door.
+ */
+export function isPaidLast(status: unknown, method: unknown): boolean {
+  const hasLeft = isAtOrPast(parseStage(wordOf(status)), 'shipped');
+  return areGoodsToCome(status) && !(hasLeft && (isOnAccountMethod(method) || isChequeMethod(method)));
+}
 
 /** The place in `STAGE_ORDER`, or -1 for any other word: parse first. */
 export function stageRank(stage: string): number {

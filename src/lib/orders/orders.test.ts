@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { cashUpTenderMethod } from './cod-tender';
 import { deliveryAddressSummary, parseOrderDeliveryAddress } from './delivery-address';
 import { buildLockedDeliveryMetadata, parseInputDate } from './delivery-metadata';
+import { isPaidLast } from './fulfillment-stages';
 import { resolveOrderAssigneeOnCreate, scopedOrdersListFilter } from './list-scope';
 
 it.each<[unknown, string | null]>([
@@ -13,6 +14,21 @@ it.each<[unknown, string | null]>([
   [{ lat: 95, lng: 3 }, null],
 ])('reads the address %j', (value, summary) => {
   expect(deliveryAddressSummary(parseOrderDeliveryAddress(value))).toBe(summary);
+});
+
+it.each([
+  ['not_required', 'cod', false],
+  ['fulfilled', 'cod', false],
+  ['shipped', 'on_account', false],
+  ['Out_for_delivery', ' Account', false],
+  ['shipped', 'credit', false],
+  ['shipped', 'check', false],
+  ['ready_for_delivery', 'on_account', true],
+  ['shipped', 'cash on delivery', true],
+  ['shipped', 'mobile_money', true],
+  ['shipped', null, true],
+])('whether an order that is %s by %s is paid after all other debts: %s', (status, method, isLast) => {
+  expect(isPaidLast(status, method)).toBe(isLast);
 });
 
 it('locks a delivery day without moving an order back, and knows the calendar', () => {

@@ -126,7 +126,7 @@ it.each([
 
 it.each([
   ['added_to_credit · pay_key:k-1 · For March · rent', -1250, 'Notes: For March · rent\nStore credit: GH₵12.50\n'],
-  ['pay_key:k-1', 300, 'Due: GH₵3.00, GH₵2.00 of it for goods not delivered\n'],
+  ['pay_key:k-1', 300, 'Due: GH₵3.00, GH₵2.00 of it for unfinished orders\n'],
   ['use_credit:sale-1', 0, 'Account balance: GH₵0.00\n'],
   [null, null, ''],
   [null, -3000, 'Sale #1 → now Paid\nStore credit: GH₵30.00\n', 'Sale #1 → now Paid\nCustomer still owes: GH₵0.00'],

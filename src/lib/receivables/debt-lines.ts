@@ -1,22 +1,22 @@
-import { areGoodsToCome } from '@/lib/orders/fulfillment-stages';
+import { areGoodsToCome, isPaidLast } from '@/lib/orders/fulfillment-stages';
 import type { OldestFirstDebt } from '@/lib/sales/allocation/oldest-first';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { compareText } from '@/lib/text/compare-text';
 import { trimmedText } from '@/lib/values/words';
-import { EARLIER_BALANCE_LINE_ID } from './earlier-balance';
+import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from './earlier-balance';
 
 // What a customer's due is made of: unpaid sales, and an earlier balance for whatever no sale explains.
 
 export const EARLIER_BALANCE_LINE_LABEL = 'Earlier balance (not on an order)';
 export const AWAITING_CHEQUE_LINE_LABEL = 'Waiting on cheque';
-export const TO_COME_LINE_LABEL = 'Not delivered yet';
+export const UNFINISHED_LINE_LABEL = 'Unfinished order';
 
 type UndeliveredText = (undeliveredCents: number, dueCents: number, formatMoney: (cents: number) => string) => string;
 
-/** Stands below a due: nobody thinks that they owe for what they haven't got. */
+/** Stands below a due: nobody thinks that they are to pay today for what is still being done. */
 export const undeliveredNote: UndeliveredText = (undeliveredCents, dueCents, formatMoney) => {
   if (undeliveredCents <= 0 || dueCents <= 0) return '';
-  return `${undeliveredCents < dueCents ? formatMoney(undeliveredCents) : 'All'} of it for goods not delivered`;
+  return `${undeliveredCents < dueCents ? formatMoney(undeliveredCents) : 'All'} of it for unfinished orders`;
 };
 
 /** The same behind a due, in its sentence. */
@@ -25,15 +25,15 @@ export const undeliveredText: UndeliveredText = (...due) => {
   return note && `, ${note.replace(/^All/, 'all')}`;
 };
 
-/** What of these debts is for goods that the customer hasn't got, once this has been paid on their sales. */
+/** What of these debts is for unfinished orders and what came short, once this has been paid on their sales. */
 export const undeliveredCentsOf = (
   lines: readonly CustomerDebtLine[],
   ...paidOn: readonly ReadonlyMap<string, number>[]
 ): number =>
-  sumCents(lines, ({ saleId, pickable, isToCome, unsuppliedCents, remainingCents }) => {
+  sumCents(lines, ({ saleId, pickable, isPaidLast, unsuppliedCents, remainingCents }) => {
     const paidCents = pickable ? sumCents(paidOn, (centsOn) => centsOn.get(saleId) ?? 0) : 0;
     const leftCents = remainingCents - paidCents;
-    return isToCome ? leftCents : Math.min(leftCents, unsuppliedCents);
+    return isPaidLast ? leftCents : Math.min(leftCents, unsuppliedCents);
   });
 
 interface BreakdownEntry {
@@ -52,8 +52,10 @@ export interface CustomerDebtLine {
   remainingCents: number;
   paymentMethod: string | null;
   kind: 'order' | 'awaiting_cheque' | 'earlier_balance';
-  /** An order that its customer hasn't got yet. */
+  /** An order that isn't marked as handed over. Money that is taken for it pays it first. */
   isToCome: boolean;
+  /** Other money pays it after all other debts. */
+  isPaidLast: boolean;
   /** Of the sale, what is for goods that couldn't be supplied. */
   unsuppliedCents: number;
   lineKey: string;
@@ -71,7 +73,7 @@ export interface CustomerDebtLines {
   /** What the customer owes of those. */
   owed: CustomerDebtLine[];
   awaitingCents: number;
-  /** Of the due, what is for orders that the customer hasn't got yet. */
+  /** Of the due, what is for unfinished orders. */
   undeliveredCents: number;
   coveredByEarlierPaymentsCents: number;
 }
@@ -126,6 +128,7 @@ export function saleDebtLines(
     paymentMethod: sale.payment_method,
     kind: 'order',
     isToCome: areGoodsToCome(sale.fulfillment_status),
+    isPaidLast: isPaidLast(sale.fulfillment_status, sale.payment_method),
     unsuppliedCents,
     lineKey: `sale:${sale.id}`,
     pickable: true,
@@ -180,6 +183,7 @@ export function earlierBalanceLines(
     paymentMethod: null,
     kind: 'earlier_balance',
     isToCome: false,
+    isPaidLast: false,
     unsuppliedCents: 0,
     lineKey: 'balance',
     pickable: true,
@@ -204,14 +208,21 @@ function breakdownOf(totalCents: number, rows: readonly EarlierBalanceRow[]): Br
   return [...sums].map(([label, cents]) => ({ label, cents }));
 }
 
-type DatedDebt = Pick<CustomerDebtLine, 'saleId' | 'createdAt' | 'kind' | 'isToCome'>;
+/** What decides when a debt is paid. */
+export interface DebtInTurn {
+  /** Or the earlier balance's line id. */
+  saleId: string;
+  /** Undated, it is older than any other. */
+  createdAt: string | number | null;
+  isPaidLast: boolean;
+}
 
-/** Money pays what the customer has got, the oldest first, and only then orders whose goods are still to come. */
-export function compareDebtLines(a: DatedDebt, b: DatedDebt): number {
-  const time = (line: DatedDebt) => Date.parse(line.createdAt ?? '') || 0;
-  const rank = (line: DatedDebt) => Number(line.kind !== 'earlier_balance');
-  const byGoods = Number(a.isToCome) - Number(b.isToCome);
-  return byGoods || time(a) - time(b) || rank(a) - rank(b) || compareText(a.saleId, b.saleId);
+/** The order in which money pays debts, at every till and at the server. */
+export function compareDebtLines(a: DebtInTurn, b: DebtInTurn): number {
+  const time = (debt: DebtInTurn) => new Date(debt.createdAt ?? '').getTime() || Number.MIN_SAFE_INTEGER;
+  const rank = (debt: DebtInTurn) => Number(!isEarlierBalanceLineId(debt.saleId));
+  const byTurn = Number(a.isPaidLast) - Number(b.isPaidLast);
+  return byTurn || time(a) - time(b) || rank(a) - rank(b) || compareText(a.saleId, b.saleId);
 }
 
 /** Money that was taken for an order whose goods were still to come pays that one before all others. */

@@ -88,7 +88,7 @@ it.each<[string, Partial<SalesCoverTicket>, Partial<SaleLedgerSnapshot>, object]
   expect(salesTicketParts(ticket(sale), ledgers)).toMatchObject({ ...parts, needsReviewCents: 0 });
 });
 
-it('takes what the account no longer carries off the oldest ticket whose goods the customer has', () => {
+it('takes what the account no longer carries off the oldest ticket, and off an unfinished order last', () => {
   const tickets = [
     ticket({ id: 'to come', totalCents: 1000, createdAt: 0, fulfillmentStatus: 'packed' }),
     ticket({ id: 'new', totalCents: 3000, createdAt: 2 }),

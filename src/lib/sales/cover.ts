@@ -1,6 +1,6 @@
 import { storeInstantMillis } from '@/lib/dates/store-instant';
-import { compareByGoods } from '@/lib/orders/fulfillment-stages';
-import { applyCustomerDueCover } from '@/lib/receivables/debt-lines';
+import { isPaidLast } from '@/lib/orders/fulfillment-stages';
+import { applyCustomerDueCover, compareDebtLines } from '@/lib/receivables/debt-lines';
 import {
   isDebitRow,
   isLedgerDebtSaleMethod,
@@ -160,7 +160,14 @@ export function salesCreditCoverByTicket(
     if (accountDue === undefined || !salesTicketCountsAsOutstanding(net, ledgers)) continue;
     const pickableCents = followUpDue(net, ledgers);
     if (pickableCents > 0) {
-      open.push({ net, pickableCents, awaitingCents: 0, at: storeInstantMillis(net.createdAt) || 0 });
+      open.push({
+        net,
+        pickableCents,
+        awaitingCents: 0,
+        saleId: net.id,
+        createdAt: storeInstantMillis(net.createdAt),
+        isPaidLast: isPaidLast(net.fulfillmentStatus, net.paymentMethod),
+      });
     } else if (
       salesTicketVerifiedCreditCents(net, ledgers) &&
       onAccountCoveredByExistingCredit(net, ledgers, accountDue)
@@ -173,8 +180,7 @@ export function salesCreditCoverByTicket(
       });
     }
   }
-  const byGoods = (a: Ticket, b: Ticket) => compareByGoods(a.fulfillmentStatus, b.fulfillmentStatus);
-  open.sort((a, b) => byGoods(a.net, b.net) || a.at - b.at || (a.net.id < b.net.id ? -1 : 1));
+  open.sort(compareDebtLines);
   for (const [customerId, debts] of groupBy(open, ({ net }) => net.customerId)) {
     const cap = needingCover?.has(customerId) === false ? Number.MAX_SAFE_INTEGER : (dueById.get(customerId) ?? 0);
     for (const { net, pickableCents, coveredCents } of applyCustomerDueCover(debts, cap)) {

@@ -2,6 +2,7 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, it } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
+import { previewCash } from '@/lib/checkout/cash-tender';
 import { customerService } from '@/services/customers';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage } from '@/services/orders/stages';
@@ -27,20 +28,38 @@ const viewer = { userId: cashier.id, jobRole: 'manager', ...may };
 const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
 const order = (method: string, more = {}) => sell(cocoaFor(4000, method, 4000, { ...LATER, ...more }));
 
-it.each([
-  ['that is paid at the door', 'cod', []],
-  ['on account that is packed', 'on_account', ['confirm_goods']],
-  ['that is out for delivery', 'cod', ['confirm_goods', 'send_out']],
-] as const)('the till takes cash for what is bought now, not for an order %s', async (_which, method, steps) => {
-  const ticketId = await order(method);
-  for (const type of steps) await applyTicketCommand({ ticketId, storeId, command: { type }, viewer });
+async function typeCash(amount: string) {
   const customer = await customerService.getCustomerById(customerId);
   const sale = { register: { store_id: storeId }, chargeCents: 1200, currency: 'GHS', customer };
   renderOnDevice(<CashStep sheet={{ sale } as unknown as PaymentSheet} />);
   await screen.findByText('Exact cash');
-  fireEvent.change(screen.getByLabelText('Amount received'), { target: { value: '20' } });
+  fireEvent.change(screen.getByLabelText('Amount received'), { target: { value: amount } });
+}
+
+const ACCOUNT = { balanceCents: 0, olderDebts: [], chargeCents: 4000, isNamed: true, formatMoney: String };
+const DEPOSIT = { ...previewCash(ACCOUNT, 1000), salePaidCents: 1000, isPartial: true };
+const SENT_OUT = ['confirm_goods', 'send_out'] as const;
+
+it.each([
+  ['that is paid at the door', 'cod', [], {}, 'GH₵40.00'],
+  ['on account that is packed', 'on_account', ['confirm_goods'], {}, 'GH₵40.00'],
+  ['that is out for delivery', 'cod', SENT_OUT, {}, 'GH₵40.00'],
+  ['of which the rest is paid at the door', 'cash', SENT_OUT, DEPOSIT, 'GH₵30.00'],
+] as const)('the till takes cash for what is bought now, not for an order %s', async (_, method, steps, more, owed) => {
+  const ticketId = await order(method, more);
+  for (const type of steps) await applyTicketCommand({ ticketId, storeId, command: { type }, viewer });
+  await typeCash('20');
   expect(screen.getByText(/ received: /).textContent).toContain(
-    'GH₵12.00 pays this sale, GH₵8.00 change. Customer will owe GH₵40.00, all of it for goods not delivered.',
+    `GH₵12.00 pays this sale, GH₵8.00 change. Customer will owe ${owed}, all of it for unfinished orders.`,
+  );
+});
+
+it('the till takes cash for an order on account that was sent out, also where nobody marks what was handed over', async () => {
+  const ticketId = await order('on_account');
+  for (const type of SENT_OUT) await applyTicketCommand({ ticketId, storeId, command: { type }, viewer });
+  await typeCash('100');
+  expect(screen.getByText(/ received: /).textContent).toContain(
+    'GH₵40.00 clears older debt, GH₵12.00 pays this sale, GH₵48.00 change. Customer owes nothing.',
   );
 });
 
@@ -50,27 +69,31 @@ it('the till takes no cash for what an order came short of', async () => {
   const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
   await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
   await changeOrderStage({ storeId, saleId, stage: 'delivered', isPos: true });
-  const customer = await customerService.getCustomerById(customerId);
-  const sale = { register: { store_id: storeId }, chargeCents: 1200, currency: 'GHS', customer };
-  renderOnDevice(<CashStep sheet={{ sale } as unknown as PaymentSheet} />);
-  await screen.findByText('Exact cash');
-  fireEvent.change(screen.getByLabelText('Amount received'), { target: { value: '42' } });
+  await typeCash('42');
   expect(screen.getByText(/ received: /).textContent).toContain(
-    'GH₵20.00 clears older debt, GH₵12.00 pays this sale, GH₵10.00 change. Customer will owe GH₵20.00, all of it for goods not delivered.',
+    'GH₵20.00 clears older debt, GH₵12.00 pays this sale, GH₵10.00 change. Customer will owe GH₵20.00, all of it for unfinished orders.',
   );
 });
 
-it('money on the account pays first what the customer has got, at the till and at the server', async () => {
-  const [orderId, takenId] = [await order('cod'), await sell(cocoaFor(3000, 'on_account'))];
+it('money on the account pays by age what is owed today, and then unfinished orders, at the till and at the server', async () => {
+  const sendOut = (saleId: string) => changeOrderStage({ storeId, saleId, stage: 'shipped', isPos: true });
+  const [packedId, atDoorId, sentId] = [await order('on_account'), await order('cod'), await order('on_account')];
+  const byChequeId = await order('cheque', { chequeDetails: { ...CHEQUE, amountCents: 4000 } });
+  for (const id of [atDoorId, sentId, byChequeId]) await sendOut(id);
+  const takenId = await sell(cocoaFor(3000, 'on_account'));
   const lines = [
+    { saleId: sentId, amountCents: 4000 },
     { saleId: takenId, amountCents: 3000 },
-    { saleId: orderId, amountCents: 500 },
+    { saleId: packedId, amountCents: 4000 },
+    { saleId: atDoorId, amountCents: 500 },
   ];
-  expect(await resolveDefaultAllocationLines(storeId, customerId, 3500)).toEqual(lines);
+  expect(await resolveDefaultAllocationLines(storeId, customerId, 11_500)).toEqual(lines);
+  expect((await listCustomerDebtLines(storeId, customerId)).undeliveredCents).toBe(8000);
   await runSyncCycle('manual');
+  await expectServerToAgree(server());
   const { store } = server();
   const payment = { id: 'wallet', store_id: storeId, customer_id: customerId, type: 'mobile_money' };
-  store.change({}, (write) => postCredit(write, store, { ...payment, amount_cents: -3500 }));
+  store.change({}, (write) => postCredit(write, store, { ...payment, amount_cents: -11_500 }));
   expect(planOntoDebts(store, store.get('credit_transactions', payment.id) ?? {})).toEqual(lines);
 });
 
@@ -113,10 +136,11 @@ it('a cheque pays an order that would be paid at the door once it has cleared, a
   expect(await owedAfterSync()).toBe(0);
 });
 
-it('money that is taken for an order pays that one, also before it is delivered', async () => {
-  const orderId = await order('on_account');
-  const byChequeId = await order('cheque', { chequeDetails: { ...CHEQUE, amountCents: 4000 } });
+it.each(['placed', 'shipped'] as const)('money that is taken for an order that is %s pays that one', async (stage) => {
   const takenId = await sell(cocoaFor(3000, 'on_account'));
+  const orderId = await order('on_account');
+  if (stage === 'shipped') await changeOrderStage({ storeId, saleId: orderId, stage, isPos: true });
+  const byChequeId = await order('cheque', { chequeDetails: { ...CHEQUE, amountCents: 4000 } });
   const owed = () => Promise.all([orderId, takenId].map(getOutstandingSalePaymentCents));
   await settleOutstandingSalePayment({ saleId: orderId, storeId, amountCents: 1000 });
   expect(await owed()).toEqual([3000, 3000]);

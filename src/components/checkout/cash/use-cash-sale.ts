@@ -33,12 +33,12 @@ async function readAccount(storeId: string, customerId: string): Promise<Account
     listCustomerDebtLines(storeId, customerId),
     customerService.getCustomerById(customerId).catch(() => null),
   ]);
-  const forGoodsTaken = owed.map((debt) => ({
+  const payableNow = owed.map((debt) => ({
     saleId: debt.saleId,
     remainingCents: debt.remainingCents - undeliveredCentsOf([debt]),
   }));
   return {
-    olderDebts: forGoodsTaken.filter(({ remainingCents }) => remainingCents > 0),
+    olderDebts: payableNow.filter(({ remainingCents }) => remainingCents > 0),
     debts: [...owed, ...lines.filter((line) => !line.pickable)],
     laterCents: awaitingCents + undeliveredCentsOf(owed),
     balanceCents: customer?.credit_balance_cents ?? undefined,

@@ -6,7 +6,7 @@ import { AppText } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { useIsOneOfSeveral } from '@/components/place';
-import { type CustomerDebtLine, TO_COME_LINE_LABEL, undeliveredNote } from '@/lib/receivables/debt-lines';
+import { type CustomerDebtLine, UNFINISHED_LINE_LABEL, undeliveredNote } from '@/lib/receivables/debt-lines';
 import { centsBySale, type PaymentPlan } from '@/lib/receivables/payment-plan';
 import { sumLines } from '@/lib/receivables/settlement';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
@@ -33,9 +33,9 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
   const [creditOn, moneyOn] = [centsBySale(plan.creditLines), centsBySale(plan.money.lines)];
   const { paymentCents, creditCents, accountHoldCents, customerStillOwesCents } = plan.money;
   const hiddenCount = plan.debts.length - shownCount;
-  const toComeCount = plan.debts.filter((debt) => debt.isToCome).length;
-  const isMixed = toComeCount > 0 && toComeCount < plan.debts.length;
-  const turn = isMixed ? 'Goods not delivered are paid last' : 'The oldest debt is paid first';
+  const lastCount = plan.debts.filter((debt) => debt.isPaidLast).length;
+  const isMixed = lastCount > 0 && lastCount < plan.debts.length;
+  const turn = isMixed ? 'Unfinished orders are paid last' : 'The oldest debt is paid first';
   return (
     <>
       <View style={styles.figures}>
@@ -102,7 +102,7 @@ function DebtRow({ debt, creditCents, moneyCents, isWaiting, isFirst, onPress }:
   const title = debtLineTitle(debt);
   const facts = [
     `Owes ${money(debt.remainingCents)}`,
-    debt.isToCome && TO_COME_LINE_LABEL,
+    debt.isPaidLast && UNFINISHED_LINE_LABEL,
     creditCents > 0 && `${money(creditCents)} from credit`,
   ];
   const content = (

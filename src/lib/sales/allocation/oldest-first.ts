@@ -1,11 +1,12 @@
-import { compareByGoods } from '@/lib/orders/fulfillment-stages';
+import { isPaidLast } from '@/lib/orders/fulfillment-stages';
+import { compareDebtLines, type DebtInTurn } from '@/lib/receivables/debt-lines';
 import { isEarlierBalanceLineId } from '@/lib/receivables/earlier-balance';
 import { numberOr } from '@/lib/values/server-row';
 import { trimmedText } from '@/lib/values/words';
 import { signedCents, sumCents, wholeCents } from '../cents';
 import { isCodPaymentMethodName } from '../payment-methods';
 
-// Money that isn't tied to one sale pays a customer's debts from the oldest on, and orders whose goods are still to come last.
+// Money that isn't tied to one sale pays a customer's debts from the oldest on, and unfinished orders last.
 
 /** One share of a payment, on a sale or on the earlier balance. */
 export interface AllocationLine {
@@ -55,17 +56,17 @@ interface DatedSale {
   placed_at?: string | null;
   created_at?: string | null;
   fulfillment_status?: unknown;
+  payment_method?: unknown;
 }
 
-function timeOf({ placed_at, created_at }: DatedSale): number {
-  const times = [placed_at, created_at].map((text) => Date.parse(text ?? ''));
-  return times.find((time) => !Number.isNaN(time)) ?? Number.MIN_SAFE_INTEGER;
-}
+export const saleInTurn = (sale: DatedSale): DebtInTurn => ({
+  saleId: sale.id,
+  createdAt: [sale.placed_at, sale.created_at].find((text) => Date.parse(text ?? '')) ?? null,
+  isPaidLast: isPaidLast(sale.fulfillment_status, sale.payment_method),
+});
 
-export function compareSalesOldestFirst(a: DatedSale, b: DatedSale): number {
-  const byGoods = compareByGoods(a.fulfillment_status, b.fulfillment_status);
-  return byGoods || timeOf(a) - timeOf(b) || Number(a.id > b.id) - Number(a.id < b.id);
-}
+export const compareSalesOldestFirst = (a: DatedSale, b: DatedSale): number =>
+  compareDebtLines(saleInTurn(a), saleInTurn(b));
 
 /** The debts come in the order in which they are to be paid. */
 export function buildOldestFirstAllocationLines(debts: readonly OpenDebt[], paymentCents: number): AllocationLine[] {

@@ -27,6 +27,7 @@ export interface MoneyRequest {
 export const openDebtCents = (sale: UndoSaleInput): number =>
   wholeCents(sale.debtCents ?? sale.totalCents - sale.amountPaidCents);
 
+/** By their age alone: unlike money, what comes back pays an unfinished order in its turn, too. */
 export function olderDebtsOf(debts: readonly UndoOlderDebt[], saleId: string): UndoOlderDebt[] {
   const time = ({ soldAt }: UndoOlderDebt) => Date.parse(soldAt ?? '') || 0;
   return debts

@@ -98,7 +98,7 @@ it('carries each period into the next, counts a cheque when it cleared, and pays
   const next = buildCustomerStatement(sources, { currency, from: '2026-03-05', to: '2026-03-05' });
   expect(next).toMatchObject({ openingCents: 6000, paymentsCents: 2500, closingCents: 3500, reconciled: true });
   expect(customerStatementCsv(next, header)).not.toContain('pay_key');
-  expect(customerStatementText(next, header)).toContain('₵35.00, ₵5.00 of it for goods not delivered.');
+  expect(customerStatementText(next, header)).toContain('₵35.00, ₵5.00 of it for unfinished orders.');
 
   const doubtful = buildCustomerStatement({ ...sources, savedBalanceCents: 3600 }, { currency });
   expect(customerStatementCsv(doubtful, header)).toContain('Status,Needs review');
