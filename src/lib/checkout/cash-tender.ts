@@ -13,6 +13,8 @@ export interface OlderDebt {
 export interface CashSale {
   chargeCents: number;
   isNamed: boolean;
+  /** Its goods are handed over later. */
+  isOrder?: boolean;
   /** Above 0 the customer owes, below 0 they have store credit. */
   balanceCents: number;
   /** Oldest first. */
@@ -55,7 +57,10 @@ const creditOn = (sale: CashSale) =>
 const payableDebtOf = (sale: CashSale): number =>
   wholeCents(customerOwesCents(sale.balanceCents, sale.isNamed) - wholeCents(sale.laterCents));
 
-/** What the cash handed over does: listed debts first, then this sale, then any other debt, and only then change. */
+/**
+ * What the cash handed over does: listed debts first, then this sale, then any other debt, and only then change. An order
+ * comes before all debts.
+ */
 export function previewCash(sale: CashSale, receivedCents: number, keepChange = false): CashChangePreview {
   const { appliedCents, leftToPayCents: cashDue, creditLeftCents } = creditOn(sale);
   const owedCents = customerOwesCents(sale.balanceCents, sale.isNamed);
@@ -64,6 +69,7 @@ export function previewCash(sale: CashSale, receivedCents: number, keepChange = 
       ? splitCheckoutCashOldestFirst({
           olderDebts: sale.olderDebts,
           saleRemainingCents: cashDue,
+          isOrder: sale.isOrder,
           cashCents: receivedCents,
           formatMoney: sale.formatMoney,
         })
@@ -135,7 +141,7 @@ export function quickAmounts(sale: CashSale, currency: string): QuickAmount[] {
   return [...amounts, ...notes.map((amountCents): QuickAmount => ({ kind: 'note', amountCents, label: 'Round up' }))];
 
   function describeExact() {
-    if (listed > 0) return `${formatMoney(Math.min(listed, due))} goes to older debt first`;
+    if (listed > 0 && !sale.isOrder) return `${formatMoney(Math.min(listed, due))} goes to older debt first`;
     return appliedCents > 0 ? 'Pay remaining in cash' : undefined;
   }
 }

@@ -79,6 +79,13 @@ describe('cash on a sale of 42.50', () => {
       },
     ],
     [
+      'an order is paid before all debts',
+      { balanceCents: 3500, olderDebts: DEBTS, isOrder: true },
+      5000,
+      false,
+      { appliedToThisSaleCents: 4250, debtCleared: 750, change: 0, remainingDebt: 2750 },
+    ],
+    [
       'only what debts and sale leave is change',
       { balanceCents: 3500, olderDebts: DEBTS },
       8000,

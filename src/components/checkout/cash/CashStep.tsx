@@ -38,7 +38,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const preview = givesChange ? previewWithChange(cashSale, received) : counted;
   const { saleUnpaid } = preview;
   const hasChange = preview.change > 0 || preview.changeToCredit;
-  const hasOlderDebt = cashSale.olderDebts.length > 0;
+  const paysOlderFirst = cashSale.olderDebts.length > 0 && !cashSale.isOrder;
   const isEntered = text !== '';
   const offersCheque = isEntered && preview.isPartialPayment && sale.chequesAllowed;
   const balanceByCheque = offersCheque && wantsCheque;
@@ -49,7 +49,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   function confirm() {
     if (!canConfirm) return;
     // The exact amount won't pay this sale: the cashier sees that before it is taken.
-    if (!isEntered && hasOlderDebt) return setText(amountText(cashDue, sale.currency));
+    if (!isEntered && paysOlderFirst) return setText(amountText(cashDue, sale.currency));
     sheet.take({ method: 'cash', cash: isEntered ? { ...preview, balanceByCheque } : previewCash(cashSale, cashDue) });
   }
 
@@ -69,9 +69,9 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       thisSaleCents: cashDue - saleUnpaid,
       changeCents: preview.changeToCredit ? preview.newCredit : preview.change,
       dueAfterCents: preview.remainingDebt,
-      undeliveredCents: undeliveredCentsOf(debts) + (sale.fulfillmentMode === 'deliver_later' ? saleUnpaid : 0),
+      undeliveredCents: undeliveredCentsOf(debts) + (cashSale.isOrder ? saleUnpaid : 0),
       chequeCents: balanceByCheque ? saleUnpaid : 0,
-      hasOlderDebt,
+      hasOlderDebt: paysOlderFirst,
       keepChangeAsCredit: preview.changeToCredit,
       formatMoney,
     });

@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
-import { fireEvent, screen } from '@testing-library/react';
-import { expect, it } from 'vitest';
-import { renderOnDevice } from '@/components/testing';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { renderOnDevice, untilRead } from '@/components/testing';
+import type { CartLine } from '@/lib/cart/records';
 import { previewCash } from '@/lib/checkout/cash-tender';
+import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { customerService } from '@/services/customers';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage } from '@/services/orders/stages';
@@ -11,16 +13,25 @@ import { updateChequeStatus } from '@/services/receivables';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { recordCustomerPaymentWithAllocations, resolveDefaultAllocationLines } from '@/services/receivables/payments';
 import { getOutstandingSalePaymentCents, settleOutstandingSalePayment } from '@/services/sales/collect';
-import { CHEQUE, cocoaFor, expectServerToAgree, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import {
+  CHEQUE,
+  cocoaFor,
+  expectServerToAgree,
+  readBalance,
+  readSale,
+  sell,
+  withOpenTill,
+} from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { planOntoDebts, putShare } from '../../../../server/books/money/allocations';
 import { postCredit } from '../../../../server/books/money/credit';
 import { TINY } from '../../../../server/testing';
+import { PaymentCheckout } from '../sheet/PaymentCheckout';
 import type { PaymentSheet } from '../sheet/use-payment-sheet';
 import { CashStep } from './CashStep';
 
-const { storeId, customerId, cashier } = TINY;
+const { storeId, customerId, cashier, products } = TINY;
 const server = withOpenTill();
 
 const may = { canFulfil: true, canTakePayment: true, deviceWritable: true, online: true };
@@ -73,6 +84,31 @@ it('the till takes no cash for what an order came short of', async () => {
   expect(screen.getByText(/ received: /).textContent).toContain(
     'GH₵20.00 clears older debt, GH₵12.00 pays this sale, GH₵10.00 change. Customer will owe GH₵20.00, all of it for unfinished orders.',
   );
+});
+
+it.each([
+  ['goods taken', undefined],
+  ['an order on account that was sent out', 'shipped'],
+] as const)('cash for an order pays that order, though its customer owes for %s', async (_, stage) => {
+  const olderId = await sell(cocoaFor(6000, 'on_account', 6000, stage && LATER));
+  if (stage) await changeOrderStage({ storeId, saleId: olderId, stage, isPos: true });
+  const onSuccess = vi.fn();
+  const crate = { name: 'Cocoa', product_id: products[0].id, price_cents: 4100, quantity: 1 } as CartLine;
+  const sale = {
+    metadata: { store_id: storeId, cashier_id: cashier.id, cashier_name: 'Kofi' },
+    customer: await customerService.getCustomerById(customerId),
+    cartItems: [toTransactionItem(crate, { components: [], taxEnabled: false }, null, 'GHS')],
+    ...{ amount: 4100, currency: 'GHS', initialFulfillmentMode: 'deliver_later' as const },
+    ...{ onClose() {}, onSuccess, onCustomerChange() {} },
+  };
+  renderOnDevice(<PaymentCheckout visible initialMethod="cash" isMethodChosen {...sale} />);
+  const exact = await screen.findByRole('button', { name: 'Exact cash' });
+  await untilRead();
+  fireEvent.click(exact);
+  await waitFor(() => expect(onSuccess).toHaveBeenCalled(), { timeout: 5000 });
+  const booked = await readRow('sales', 'total_cents = 4100');
+  expect([await getOutstandingSalePaymentCents(String(booked?.id)), await readBalance()]).toEqual([0, 6000]);
+  await expectServerToAgree(server());
 });
 
 it('money on the account pays by age what is owed today, and then unfinished orders, at the till and at the server', async () => {

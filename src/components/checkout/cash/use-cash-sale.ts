@@ -21,6 +21,7 @@ export function cashSaleOf(sale: CheckoutSale, account?: Account): CashSale {
   return {
     chargeCents: sale.chargeCents,
     isNamed: namedCustomerOf(sale) !== null,
+    isOrder: sale.fulfillmentMode === 'deliver_later',
     balanceCents: account?.balanceCents ?? sale.customer?.credit_balance_cents ?? 0,
     olderDebts: account?.olderDebts ?? [],
     laterCents: account?.laterCents,

@@ -18,17 +18,22 @@ export interface CheckoutCashSplit {
   note: string | null;
 }
 
-/** Cash clears older debts first, even when it was meant for this sale. Only what is left after both is change. */
+/**
+ * Cash clears older debts first, even when it was meant for this sale, but not when that is an order: the same money would
+ * be asked for again at the door. Only what is left after both is change.
+ */
 export function splitCheckoutCashOldestFirst(checkout: {
   olderDebts: readonly OpenDebt[];
   saleRemainingCents: number;
+  isOrder?: boolean;
   cashCents: number;
   formatMoney?: MoneyFormatter;
 }): CheckoutCashSplit {
   const { formatMoney } = checkout;
   const cashCents = wholeCents(checkout.cashCents);
   const thisSale = { saleId: THIS_CHECKOUT_SALE_ID, remainingCents: wholeCents(checkout.saleRemainingCents) };
-  const debts = [...checkout.olderDebts.filter(({ saleId }) => saleId && saleId !== THIS_CHECKOUT_SALE_ID), thisSale];
+  const older = checkout.olderDebts.filter(({ saleId }) => saleId && saleId !== THIS_CHECKOUT_SALE_ID);
+  const debts = checkout.isOrder ? [thisSale, ...older] : [...older, thisSale];
   const lines = buildOldestFirstAllocationLines(debts, cashCents);
   const olderLines = lines.filter((line) => line.saleId !== THIS_CHECKOUT_SALE_ID);
   const [paidCents, olderCents] = [sumAllocationLineCents(lines), sumAllocationLineCents(olderLines)];
