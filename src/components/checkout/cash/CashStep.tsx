@@ -119,6 +119,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
         <ChangePanel
           preview={preview}
           currency={sale.currency}
+          owesAfter={previewCash(cashSale, received).remainingDebt > 0}
           onKeepChange={isNamed && !givesChange ? setKeepChange : undefined}
         />
       ) : null}

@@ -11,11 +11,13 @@ import { useThemeColor } from '@/theme/theme-store';
 interface ChangePanelProps {
   preview: CashChangePreview;
   currency: string;
+  /** The customer, if they take their change. */
+  owesAfter: boolean;
   /** Only a named customer can leave change on an account. */
   onKeepChange?(keep: boolean): void;
 }
 
-export function ChangePanel({ preview, currency, onKeepChange }: ChangePanelProps) {
+export function ChangePanel({ preview, currency, owesAfter, onKeepChange }: ChangePanelProps) {
   const colors = useThemeColor();
   const { change, changeToCredit, newCredit } = preview;
   const pieces = [...calculateChangeBreakdown(change, currency)];
@@ -40,7 +42,13 @@ export function ChangePanel({ preview, currency, onKeepChange }: ChangePanelProp
           ))}
         </View>
       ) : null}
-      {onKeepChange ? <SwitchRow label="Keep change as credit" value={changeToCredit} onChange={onKeepChange} /> : null}
+      {onKeepChange ? (
+        <SwitchRow
+          label={owesAfter ? 'Take the change off what they owe' : 'Keep change as credit'}
+          value={changeToCredit}
+          onChange={onKeepChange}
+        />
+      ) : null}
     </View>
   );
 }

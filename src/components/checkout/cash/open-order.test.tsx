@@ -59,10 +59,14 @@ it.each([
 ] as const)('the till takes cash for what is bought now, not for an order %s', async (_, method, steps, more, owed) => {
   const ticketId = await order(method, more);
   for (const type of steps) await applyTicketCommand({ ticketId, storeId, command: { type }, viewer });
-  await typeCash('20');
+  await typeCash('60');
   expect(screen.getByText(/ received: /).textContent).toContain(
-    `GH₵12.00 pays this sale, GH₵8.00 change. Customer will owe ${owed}, all of it for unfinished orders.`,
+    `GH₵12.00 pays this sale, GH₵48.00 change. Customer will owe ${owed}, all of it for unfinished orders.`,
   );
+  // It keeps its name once it is on, though less is owed then.
+  const takeOff = () => screen.getByRole('switch', { name: 'Take the change off what they owe' });
+  fireEvent.click(takeOff());
+  expect(takeOff().getAttribute('aria-checked')).toBe('true');
 });
 
 it('the till takes cash for an order on account that was sent out, also where nobody marks what was handed over', async () => {
@@ -72,6 +76,7 @@ it('the till takes cash for an order on account that was sent out, also where no
   expect(screen.getByText(/ received: /).textContent).toContain(
     'GH₵40.00 clears older debt, GH₵12.00 pays this sale, GH₵48.00 change. Customer owes nothing.',
   );
+  expect(screen.getByRole('switch', { name: 'Keep change as credit' })).toBeTruthy();
 });
 
 it('the till takes no cash for what an order came short of', async () => {
