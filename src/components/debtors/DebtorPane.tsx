@@ -15,7 +15,7 @@ import {
   AWAITING_CHEQUE_LINE_LABEL,
   type CustomerDebtLine,
   UNFINISHED_LINE_LABEL,
-  undeliveredNote,
+  unfinishedNote,
 } from '@/lib/receivables/debt-lines';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
@@ -72,7 +72,7 @@ function AccountHead({ account, onRecordPayment }: { account: PaymentAccount; on
         label={account.balanceCents < 0 ? 'Store credit' : 'Due'}
         figure={money(Math.abs(account.balanceCents))}
       />
-      <Note>{undeliveredNote(account.debts.undeliveredCents, account.balanceCents, money)}</Note>
+      <Note>{unfinishedNote(account.debts.unfinishedCents, account.balanceCents, money)}</Note>
       <View style={styles.buttons}>
         {can('payments', 'process') ? (
           <Button title="Record payment" onPress={onRecordPayment} style={styles.grown} />

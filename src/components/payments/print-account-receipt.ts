@@ -85,6 +85,6 @@ export const printFreshPaymentReceipt = (
     await refreshCustomerDebtsBeforePayment();
     const account = await readPaymentAccount(storeId, customerId);
     const customer = (await customerService.getCustomerById(customerId)) ?? account;
-    const { undeliveredCents } = account.debts;
-    return { ...payment, customer, balanceAfterCents: account.balanceCents, undeliveredCents };
+    const { unfinishedCents } = account.debts;
+    return { ...payment, customer, balanceAfterCents: account.balanceCents, unfinishedCents };
   });

@@ -5,7 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { Loaded, useLocalData } from '@/components/data';
 import { Card } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
-import { UndeliveredGoods } from '@/components/payments';
+import { UnfinishedOrders } from '@/components/payments';
 import type { CreditTransactionRow } from '@/db/schema/rows';
 import { creditHeadroomCents } from '@/lib/customers/credit-limit';
 import {
@@ -150,7 +150,7 @@ function Account({ customerId, brief, money }: { customerId: string; brief: Cust
         >
           {money(cents)}
         </AppText>
-        <UndeliveredGoods customerId={customerId} dueCents={creditBalanceCents} />
+        <UnfinishedOrders customerId={customerId} dueCents={creditBalanceCents} />
         {terms.length > 0 ? <Hint>{terms.join(' · ')}</Hint> : null}
       </View>
       <Ledger rows={charges} money={money} empty={label === 'Settled' ? 'No charges yet.' : 'No recent charges.'} />

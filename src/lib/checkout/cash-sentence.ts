@@ -1,4 +1,4 @@
-import { undeliveredText } from '@/lib/receivables/debt-lines';
+import { unfinishedText } from '@/lib/receivables/debt-lines';
 
 export interface CashSentenceInput {
   receivedCents: number;
@@ -7,8 +7,8 @@ export interface CashSentenceInput {
   thisSaleCents: number;
   changeCents: number;
   dueAfterCents: number;
-  /** What of that is for orders that the customer hasn't got yet. */
-  undeliveredCents: number;
+  /** What of that is for unfinished orders. */
+  unfinishedCents: number;
   chequeCents: number;
   hasOlderDebt: boolean;
   keepChangeAsCredit: boolean;
@@ -31,9 +31,7 @@ export function formatCheckoutCashPreview(input: CashSentenceInput): string | nu
   }
   const dueAfter = whole(input.dueAfterCents);
   if (dueAfter > 0)
-    parts.push(
-      `Customer will owe ${money(dueAfter)}${undeliveredText(whole(input.undeliveredCents), dueAfter, money)}.`,
-    );
+    parts.push(`Customer will owe ${money(dueAfter)}${unfinishedText(whole(input.unfinishedCents), dueAfter, money)}.`);
   else if (whole(input.olderCents) > 0) parts.push('Customer owes nothing.');
   return parts.join(' ');
 }

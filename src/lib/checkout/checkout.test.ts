@@ -114,7 +114,7 @@ it.each([
     '20 received: all of it clears older debt. This sale stays unpaid. Customer will owe 9.',
   ],
   [
-    { olderCents: 2000, dueAfterCents: 900, undeliveredCents: 400 },
+    { olderCents: 2000, dueAfterCents: 900, unfinishedCents: 400 },
     '20 received: all of it clears older debt. This sale stays unpaid. Customer will owe 9, 4 of it for unfinished orders.',
   ],
   [
@@ -127,7 +127,7 @@ it.each([
     thisSaleCents: 0,
     changeCents: 0,
     dueAfterCents: 0,
-    undeliveredCents: 0,
+    unfinishedCents: 0,
     chequeCents: 0,
   };
   const sale = { receivedCents: 2000, cashDueCents: 1000, hasOlderDebt: true, keepChangeAsCredit: false, formatMoney };

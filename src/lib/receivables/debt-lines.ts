@@ -11,22 +11,22 @@ export const EARLIER_BALANCE_LINE_LABEL = 'Earlier balance (not on an order)';
 export const AWAITING_CHEQUE_LINE_LABEL = 'Waiting on cheque';
 export const UNFINISHED_LINE_LABEL = 'Unfinished order';
 
-type UndeliveredText = (undeliveredCents: number, dueCents: number, formatMoney: (cents: number) => string) => string;
+type UnfinishedText = (unfinishedCents: number, dueCents: number, formatMoney: (cents: number) => string) => string;
 
 /** Stands below a due: nobody thinks that they are to pay today for what is still being done. */
-export const undeliveredNote: UndeliveredText = (undeliveredCents, dueCents, formatMoney) => {
-  if (undeliveredCents <= 0 || dueCents <= 0) return '';
-  return `${undeliveredCents < dueCents ? formatMoney(undeliveredCents) : 'All'} of it for unfinished orders`;
+export const unfinishedNote: UnfinishedText = (unfinishedCents, dueCents, formatMoney) => {
+  if (unfinishedCents <= 0 || dueCents <= 0) return '';
+  return `${unfinishedCents < dueCents ? formatMoney(unfinishedCents) : 'All'} of it for unfinished orders`;
 };
 
 /** The same behind a due, in its sentence. */
-export const undeliveredText: UndeliveredText = (...due) => {
-  const note = undeliveredNote(...due);
+export const unfinishedText: UnfinishedText = (...due) => {
+  const note = unfinishedNote(...due);
   return note && `, ${note.replace(/^All/, 'all')}`;
 };
 
 /** What of these debts is for unfinished orders and what came short, once this has been paid on their sales. */
-export const undeliveredCentsOf = (
+export const unfinishedCentsOf = (
   lines: readonly CustomerDebtLine[],
   ...paidOn: readonly ReadonlyMap<string, number>[]
 ): number =>
@@ -74,7 +74,7 @@ export interface CustomerDebtLines {
   owed: CustomerDebtLine[];
   awaitingCents: number;
   /** Of the due, what is for unfinished orders. */
-  undeliveredCents: number;
+  unfinishedCents: number;
   coveredByEarlierPaymentsCents: number;
 }
 

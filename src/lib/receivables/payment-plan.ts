@@ -21,7 +21,7 @@ import {
   type CustomerDebtLine,
   type CustomerDebtLines,
   inTurnFor,
-  undeliveredCentsOf,
+  unfinishedCentsOf,
 } from './debt-lines';
 import { sumLines } from './settlement';
 
@@ -44,8 +44,8 @@ export interface PaymentPlan {
   isWaiting: boolean;
   /** Debt for which uncleared cheques are set aside. */
   awaitingCents: number;
-  /** Of what is owed afterwards, what is for goods that the customer hasn't got. */
-  undeliveredCents: number;
+  /** Of what is owed afterwards, what is for unfinished orders. */
+  unfinishedCents: number;
 }
 
 export const openDebtCents = (account: AccountDebts): number =>
@@ -82,8 +82,8 @@ export function planPayment(account: AccountDebts, offer: PaymentOffer): Payment
     reducesDue: !offer.isCheque,
   });
   const paidOn = offer.isCheque ? [creditOn] : [creditOn, centsBySale(money.lines)];
-  const undeliveredCents = undeliveredCentsOf(lines, ...paidOn);
-  return { debts, creditLines, money, isWaiting: offer.isCheque, awaitingCents, undeliveredCents };
+  const unfinishedCents = unfinishedCentsOf(lines, ...paidOn);
+  return { debts, creditLines, money, isWaiting: offer.isCheque, awaitingCents, unfinishedCents };
 }
 
 export function planClearance(
@@ -98,7 +98,7 @@ export function planClearance(
     money,
     isWaiting: false,
     awaitingCents: debts.awaitingCents,
-    undeliveredCents: undeliveredCentsOf(debts.lines, centsBySale(money.lines)),
+    unfinishedCents: unfinishedCentsOf(debts.lines, centsBySale(money.lines)),
   };
 }
 

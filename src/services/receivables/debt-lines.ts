@@ -11,7 +11,7 @@ import {
   openCentsOf,
   owedOf,
   saleDebtLines,
-  undeliveredCentsOf,
+  unfinishedCentsOf,
 } from '@/lib/receivables/debt-lines';
 import { ADDED_TO_CREDIT_NOTE } from '@/lib/receivables/payment-notes';
 import { sumCents } from '@/lib/sales/cents';
@@ -52,7 +52,7 @@ export async function listCustomerDebtLines(
     pickable,
     owed,
     awaitingCents,
-    undeliveredCents: undeliveredCentsOf([...owed, ...awaiting]),
+    unfinishedCents: unfinishedCentsOf([...owed, ...awaiting]),
     coveredByEarlierPaymentsCents: sumCents(debts, (debt) => debt.coveredCents),
   };
 }

@@ -34,7 +34,7 @@ export interface StatementRequest {
 export async function loadCustomerStatementSources(request: StatementRequest): Promise<CustomerStatementSources> {
   const { storeId, customerId, restricted, sales, cancelledSaleIds } = request;
   const creditUses = await listUseCreditHistoryGroups(customerId, storeId);
-  const { undeliveredCents } = await listCustomerDebtLines(storeId, customerId);
+  const { unfinishedCents } = await listCustomerDebtLines(storeId, customerId);
   return withLocalDb(async (db) => {
     const { ledger, savedBalanceCents } = await readAccount(db, customerId);
     const saleIds = sales.map(({ id }) => id);
@@ -47,7 +47,7 @@ export async function loadCustomerStatementSources(request: StatementRequest): P
       creditUses,
       ledger,
       savedBalanceCents,
-      undeliveredCents,
+      unfinishedCents,
       returns,
       paymentSplits: await readSplits(db, customerId),
       pendingUploadCount: await countUnsent(db, moneyIds),

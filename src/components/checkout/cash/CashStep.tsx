@@ -6,7 +6,7 @@ import { useCompactPaymentScreen } from '@/components/payments';
 import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
 import { previewCash, previewWithChange, quickAmounts } from '@/lib/checkout/cash-tender';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
-import { undeliveredCentsOf } from '@/lib/receivables/debt-lines';
+import { unfinishedCentsOf } from '@/lib/receivables/debt-lines';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { StepNote } from '../sheet/ConfirmSteps';
@@ -69,7 +69,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       thisSaleCents: cashDue - saleUnpaid,
       changeCents: preview.changeToCredit ? preview.newCredit : preview.change,
       dueAfterCents: preview.remainingDebt,
-      undeliveredCents: undeliveredCentsOf(debts) + (cashSale.isOrder ? saleUnpaid : 0),
+      unfinishedCents: unfinishedCentsOf(debts) + (cashSale.isOrder ? saleUnpaid : 0),
       chequeCents: balanceByCheque ? saleUnpaid : 0,
       hasOlderDebt: paysOlderFirst,
       keepChangeAsCredit: preview.changeToCredit,

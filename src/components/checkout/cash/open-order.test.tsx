@@ -129,7 +129,7 @@ it('money on the account pays by age what is owed today, and then unfinished ord
     { saleId: atDoorId, amountCents: 500 },
   ];
   expect(await resolveDefaultAllocationLines(storeId, customerId, 11_500)).toEqual(lines);
-  expect((await listCustomerDebtLines(storeId, customerId)).undeliveredCents).toBe(8000);
+  expect((await listCustomerDebtLines(storeId, customerId)).unfinishedCents).toBe(8000);
   await runSyncCycle('manual');
   await expectServerToAgree(server());
   const { store } = server();

@@ -4,7 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS, StatusBadge } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
-import { UndeliveredGoods } from '@/components/payments';
+import { UnfinishedOrders } from '@/components/payments';
 import { checkoutCustomerLines } from '@/lib/checkout/checkout-customer';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
 import { useCartStore } from '@/stores/cart/cart-store';
@@ -52,7 +52,7 @@ export function CheckoutCustomerCard({ sale }: { sale: RegisterSale }) {
             />
           )}
         </View>
-        {customer ? <UndeliveredGoods customerId={customer.id} dueCents={balance} /> : null}
+        {customer ? <UnfinishedOrders customerId={customer.id} dueCents={balance} /> : null}
       </View>
       {fieldVisit ? null : <Icon name="chevron-forward" size={18} color={colors.neutralSubtle} />}
     </Pressable>

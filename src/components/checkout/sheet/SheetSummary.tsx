@@ -6,7 +6,7 @@ import { AppText } from '@/components/base/Text';
 import { PauseTillButton } from '@/components/cart/PauseTillButton';
 import { Button, FilterChip } from '@/components/kit';
 import { FittedFigure } from '@/components/money/FittedFigure';
-import { UndeliveredGoods, useCompactPaymentScreen } from '@/components/payments';
+import { UnfinishedOrders, useCompactPaymentScreen } from '@/components/payments';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { formatQuantity } from '@/lib/cart/unit-quantity';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
@@ -100,7 +100,7 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
         currency={sale.currency}
         saleTotalCents={sale.chargeCents}
       />
-      {named ? <UndeliveredGoods customerId={named.id} dueCents={named.credit_balance_cents ?? 0} /> : null}
+      {named ? <UnfinishedOrders customerId={named.id} dueCents={named.credit_balance_cents ?? 0} /> : null}
       {isTablet ? (
         <FlatList
           data={sale.items}

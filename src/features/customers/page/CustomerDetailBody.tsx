@@ -6,7 +6,7 @@ import { CrmStatStrip } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
-import { UndeliveredGoods } from '@/components/payments';
+import { UnfinishedOrders } from '@/components/payments';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
 import { HorizontalCarouselScrollView } from '@/components/report/HorizontalCarouselScrollView';
 import type { CustomerDetailTab } from '@/lib/customers/detail-route';
@@ -154,7 +154,7 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
   const summary = (
     <View style={layout.padded}>
       {hasHistory && strips.map((cells) => <CrmStatStrip key={cells[0]?.key} items={cells} />)}
-      {hasHistory && <UndeliveredGoods customerId={customerId} dueCents={balance} />}
+      {hasHistory && <UnfinishedOrders customerId={customerId} dueCents={balance} />}
       {page.mode === 'unclaimed_cleanup' && (
         <Banner title="In nobody's book">Tidy the details, then assign this customer to yourself.</Banner>
       )}

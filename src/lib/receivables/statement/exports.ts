@@ -2,7 +2,7 @@ import { csvMoney, csvText } from '@/lib/documents/csv';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import { formatCurrency } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { undeliveredText } from '../debt-lines';
+import { unfinishedText } from '../debt-lines';
 import { statementDateText } from './period';
 import type { CustomerStatement, StatementPeriod, StatementRow } from './records';
 
@@ -78,7 +78,7 @@ function customerCopy(statement: CustomerStatement, { currency, timeZone, contac
   const money = (cents: number) => formatCurrency(cents, currency);
   const balance = (cents: number) => statementBalanceText(cents, currency);
   const { pendingChequesCents: cheques, authoritativeBalanceCents: owed } = statement;
-  const toCome = undeliveredText(statement.undeliveredCents, owed, money);
+  const toCome = unfinishedText(statement.unfinishedCents, owed, money);
   return {
     money,
     balance,

@@ -72,7 +72,7 @@ export function buildCustomerStatement(
     adjustmentsCents: moved('adjustment'),
     closingCents: rows.at(-1)?.balanceCents ?? openingCents,
     authoritativeBalanceCents,
-    undeliveredCents: sources.undeliveredCents,
+    unfinishedCents: sources.unfinishedCents,
     differenceCents,
     pendingChequesCents: sumCents(sources.ledger, (row) =>
       row.type === 'cheque' && ['pending', 'deposited'].includes(chequeStatus(row.cheque_details) ?? 'pending')

@@ -49,8 +49,8 @@ export interface CustomerStatementSources {
   paymentSplits: ReadonlyMap<string, readonly PaymentSplitPart[]>;
   creditUses: readonly UseCreditHistoryGroup[];
   savedBalanceCents: number;
-  /** What of it is for orders that the customer hasn't got yet. */
-  undeliveredCents: number;
+  /** What of it is for unfinished orders. */
+  unfinishedCents: number;
   pendingUploadCount: number;
   lastSyncedAt: Text;
   /** Only the viewer's own sales are among `sales`. */
@@ -99,7 +99,7 @@ export interface CustomerStatement extends StatementPeriod {
   adjustmentsCents: number;
   closingCents: number;
   authoritativeBalanceCents: number;
-  undeliveredCents: number;
+  unfinishedCents: number;
   differenceCents: number;
   pendingChequesCents: number;
   restricted: boolean;

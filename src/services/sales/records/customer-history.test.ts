@@ -91,7 +91,7 @@ it('carries each period into the next, counts a cheque when it cleared, and pays
       row('c', 'cheque', -2500, 2, 'pay_key:k1', { status: 'cleared', cleared_at: day(5) }),
     ],
     savedBalanceCents: 3500,
-    undeliveredCents: 500,
+    unfinishedCents: 500,
   };
   const first = buildCustomerStatement(sources, { currency, from: '2026-03-01', to: '2026-03-04' });
   expect(first).toMatchObject({ returnsCents: 4000, refundsCents: 0, paymentsCents: 0, closingCents: 6000 });
