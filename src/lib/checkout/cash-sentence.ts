@@ -12,6 +12,8 @@ export interface CashSentenceInput {
   chequeCents: number;
   hasOlderDebt: boolean;
   keepChangeAsCredit: boolean;
+  /** Change that is kept lowers a debt then, and may leave no store credit. */
+  owesBesideChange?: boolean;
   formatMoney: (cents: number) => string;
 }
 
@@ -41,9 +43,9 @@ function whereCashGoes(input: CashSentenceInput, money: (cents: number) => strin
   const thisSale = whole(input.thisSaleCents);
   const due = whole(input.cashDueCents);
   const received = `${money(input.receivedCents)} received`;
+  const kept = input.owesBesideChange ? 'stays on the account' : 'kept as store credit';
   const change =
-    whole(input.changeCents) > 0 &&
-    `${money(input.changeCents)} ${input.keepChangeAsCredit ? 'kept as store credit' : 'change'}`;
+    whole(input.changeCents) > 0 && `${money(input.changeCents)} ${input.keepChangeAsCredit ? kept : 'change'}`;
 
   if (older === 0) {
     return change ? `${received}: ${money(thisSale)} pays this sale, ${change}.` : `${received} for this sale.`;

@@ -38,6 +38,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const preview = givesChange ? previewWithChange(cashSale, received) : counted;
   const { saleUnpaid } = preview;
   const hasChange = preview.change > 0 || preview.changeToCredit;
+  const owesBesideChange = previewCash(cashSale, received).remainingDebt > 0;
   const paysOlderFirst = cashSale.olderDebts.length > 0 && !cashSale.isOrder;
   const isEntered = text !== '';
   const offersCheque = isEntered && preview.isPartialPayment && sale.chequesAllowed;
@@ -73,6 +74,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       chequeCents: balanceByCheque ? saleUnpaid : 0,
       hasOlderDebt: paysOlderFirst,
       keepChangeAsCredit: preview.changeToCredit,
+      owesBesideChange,
       formatMoney,
     });
 
@@ -119,7 +121,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
         <ChangePanel
           preview={preview}
           currency={sale.currency}
-          owesAfter={previewCash(cashSale, received).remainingDebt > 0}
+          owesBesideChange={owesBesideChange}
           onKeepChange={isNamed && !givesChange ? setKeepChange : undefined}
         />
       ) : null}

@@ -12,20 +12,21 @@ interface ChangePanelProps {
   preview: CashChangePreview;
   currency: string;
   /** The customer, if they take their change. */
-  owesAfter: boolean;
+  owesBesideChange: boolean;
   /** Only a named customer can leave change on an account. */
   onKeepChange?(keep: boolean): void;
 }
 
-export function ChangePanel({ preview, currency, owesAfter, onKeepChange }: ChangePanelProps) {
+export function ChangePanel({ preview, currency, owesBesideChange, onKeepChange }: ChangePanelProps) {
   const colors = useThemeColor();
   const { change, changeToCredit, newCredit } = preview;
+  const kept = owesBesideChange ? 'Stays on the account' : 'Store credit';
   const pieces = [...calculateChangeBreakdown(change, currency)];
   return (
     <View aria-live="polite" style={[styles.panel, { backgroundColor: colors.successSurface }]}>
       <FigureRow
         isMain
-        label={changeToCredit ? 'Store credit' : 'Change'}
+        label={changeToCredit ? kept : 'Change'}
         figure={formatCheckoutMoney(changeToCredit ? newCredit : change, currency)}
       />
       {pieces.length > 0 ? (
@@ -44,7 +45,7 @@ export function ChangePanel({ preview, currency, owesAfter, onKeepChange }: Chan
       ) : null}
       {onKeepChange ? (
         <SwitchRow
-          label={owesAfter ? 'Take the change off what they owe' : 'Keep change as credit'}
+          label={owesBesideChange ? 'Take the change off what they owe' : 'Keep change as credit'}
           value={changeToCredit}
           onChange={onKeepChange}
         />

@@ -67,6 +67,8 @@ it.each([
   const takeOff = () => screen.getByRole('switch', { name: 'Take the change off what they owe' });
   fireEvent.click(takeOff());
   expect(takeOff().getAttribute('aria-checked')).toBe('true');
+  expect(screen.getByText(/ received: /).textContent).toContain('GH₵48.00 stays on the account.');
+  expect(screen.queryByText(/store credit/i)).toBeNull();
 });
 
 it('the till takes cash for an order on account that was sent out, also where nobody marks what was handed over', async () => {
