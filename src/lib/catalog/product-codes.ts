@@ -86,6 +86,15 @@ export function isMadeUpSku(sku: string, name: string): boolean {
   return isDevices || new RegExp(`^${skuLetters(name)}-[1-9]\\d*$`).test(sku);
 }
 
+interface Named {
+  name: string;
+  sku?: string | null;
+}
+
+/** As the till names what shares its name with another article. Such a number mustn't be cut off. */
+export const endsInSku = <Article extends Named>(article: Article): article is Article & { sku: string } =>
+  Boolean(article.sku) && article.name.endsWith(` ${article.sku}`);
+
 /** Always gives a code: the last resort isn't tested. */
 export async function allocateUniqueSku(options: {
   name: string;

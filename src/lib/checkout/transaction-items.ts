@@ -1,5 +1,6 @@
 import { cartLinePartnerPriceLabel } from '@/lib/cart/partner-labels';
 import type { CartLine, PartnerPricing } from '@/lib/cart/records';
+import { endsInSku } from '@/lib/catalog/product-codes';
 import { lineTotalCents } from '@/lib/money/line-total';
 import {
   buildTaxBreakdownSnapshot,
@@ -54,7 +55,7 @@ export function toTransactionItem(
       tax_exempt: taxExempt,
       ...(priceBookLabel && { price_book_label: priceBookLabel }),
       // What tells it from others of its name, which a receipt mustn't cut.
-      ...(line.sku && line.name.endsWith(` ${line.sku}`) && { sku: line.sku }),
+      ...(endsInSku(line) && { sku: line.sku }),
     },
   };
 }

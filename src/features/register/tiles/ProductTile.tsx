@@ -13,6 +13,7 @@ import { FittedFigure } from '@/components/money/FittedFigure';
 import { resolveRegisterSellOption } from '@/lib/cart/sell-options';
 import { isTakingOrder } from '@/lib/cart/stock-caps';
 import { compactUnitLabel, formatQuantity, isMeasureUnit } from '@/lib/cart/unit-quantity';
+import { endsInSku } from '@/lib/catalog/product-codes';
 import { fieldRegisterStockLabel } from '@/lib/field/field-selling';
 import { formatCurrency } from '@/lib/money';
 import { addBaseQuantities } from '@/lib/quantities';
@@ -57,6 +58,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   const isOut = stress.isOutOfStock && !takesOrder;
   const stockLabel = isOut ? 'Out of stock' : stress.isOutOfStock ? 'Not on the van' : stockInWords(product);
   const isBesideStepper = styles.isRow && lines.length > 0;
+  const { name, number } = nameOnTile(product, styles.isRow);
   const shown = useFrame(product.id);
   const addedAt = useRef(Number.NEGATIVE_INFINITY);
   const tap = (event: GestureResponderEvent) => {
@@ -86,11 +88,12 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
           />
           <TilePicture product={product} isDark={colors.mode === 'dark'} isFaded={isOut} styles={styles} />
           <View style={styles.words}>
-            <ProductCardName name={product.name} styles={styles} onPress={tap} />
+            <ProductCardName name={name} styles={styles} onPress={tap} />
             <View style={styles.figures}>
               <TilePrice {...{ product, currencyCode, now, styles, isBesideStepper }} />
-              {stockLabel === null || isBesideStepper ? null : (
+              {(stockLabel === null && !number) || isBesideStepper ? null : (
                 <ProductCardStockLine
+                  number={number}
                   prefix={stress.isOutOfStock ? null : fieldRegisterStockLabel({ bagScoped: bagScopedRegister })}
                   label={stockLabel}
                   showLowStockStyle={takesOrder ? isOut : stress.showLowStockStyle}
@@ -122,6 +125,17 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
     </PressedAsOne>
   );
 });
+
+/** As many signs fit on the narrowest tile. */
+const WHOLE_NAME = 30;
+
+/** What tells an article from others of its name stands behind it, or where a long name doesn't cut it off: before it, or by the stock. */
+function nameOnTile(product: RegisterProduct, isRow: boolean): { name: string; number: string | null } {
+  if (product.name.length <= WHOLE_NAME || !endsInSku(product)) return { name: product.name, number: null };
+  const { name, sku } = product;
+  const others = name.slice(0, -sku.length - 1);
+  return isRow ? { name: `${sku} ${others}`, number: null } : { name: others, number: sku };
+}
 
 /** A bare number beside a price could be anything. */
 function stockInWords(product: RegisterProduct): string | null {

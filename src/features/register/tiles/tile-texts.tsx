@@ -69,8 +69,10 @@ export function ProductCardName({ name, styles, onPress }: ProductCardNameProps)
 }
 
 interface ProductCardStockLineProps {
+  /** Of the article, before its stock. */
+  number: string | null;
   prefix: string | null;
-  label: string;
+  label: string | null;
   showLowStockStyle: boolean;
   textStyle: StyleProp<TextStyle>;
   lowStockStyle: StyleProp<TextStyle>;
@@ -78,6 +80,7 @@ interface ProductCardStockLineProps {
 }
 
 export function ProductCardStockLine({
+  number,
   prefix,
   label,
   showLowStockStyle,
@@ -85,7 +88,8 @@ export function ProductCardStockLine({
   lowStockStyle,
   onOpenDetail,
 }: ProductCardStockLineProps) {
-  const whole = prefix ? `${prefix} ${label}` : label;
+  const stock = prefix && label ? `${prefix} ${label}` : label;
+  const whole = [number, stock].filter(Boolean).join(' · ');
   const style = [textStyle, showLowStockStyle && lowStockStyle];
   const { available, measured, probe } = useTextProbe(whole, style);
   const spoken = `Stock for ${whole}`;
