@@ -214,8 +214,9 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   const [price, unitPrice] = isTurned ? prices.toReversed() : prices;
   const [cost, unitCost] = [money('cost'), money('unit_cost')];
   const [perPrice, perCost] = [per('price', cells('selling_unit')), per('cost', cells('cost_unit'))];
-  // What has a price by the carton alone isn't sold by the piece, whatever one costs.
-  const isSoldWhole = !unitPrice && isPackagingWrapperUnit(perPrice);
+  // What has a price by the carton or the roll alone isn't sold by the piece or the yard, whatever one costs.
+  const paysForPack = Number(price || unitPrice) >= Number(cost);
+  const isSoldWhole = !(price && unitPrice) && (paysForPack || holds(perPrice, unitOf('unit_cost')));
   return {
     price: price || unitPrice,
     unitPrice: price && unitPrice,

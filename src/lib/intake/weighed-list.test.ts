@@ -54,6 +54,12 @@ test.each<[list: string, profile: IntakeProfile, sold: string]>([
   ['Item,Unit,Price,Cost\nMalt,ctn,240,200\nMalt,pcs,11,8', 'single', 'Piece 11, cost 8'],
   ['Item,Carton price,Carton cost,Piece cost\nMalt,240,200,8', 'single', 'Carton 240, cost 200'],
   ['Item,Unit,Price,Cost,Unit cost\nMalt,ctn,240,200,8', 'packs', 'Carton 240, cost 200'],
+  ['Item,Unit,Unit price,Cost,Unit cost\nMalt,ctn,240,200,8', 'packs', 'Carton 240, cost 200'],
+  [
+    'Cloth,Price per roll,Cost per yard,Cost per roll,Stock (rolls)\nCotton,900,15,700,3',
+    'weighed',
+    'Roll 900, cost 700',
+  ],
   ['Rice,Price per kg,Cost per kg,Cost per bag\nJasmine rice,18,15,700', 'weighed', 'Kg 18, cost 15'],
 ])('nothing is asked where no cost would be lost: %s', (list, profile, sold) => {
   expect(onTill(added(list, profile))).toBe(sold);
