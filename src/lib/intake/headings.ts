@@ -12,7 +12,7 @@ export const FIELDS = [
     field: 'name',
     label: 'Product name',
     names: words(`
-      name product_name productname product item_name itemname item product_description item_description description
+      name product_name productname product item_name itemname part_name item product_description item_description description
       products items particulars description_of_goods goods title desc item_desc designation libelle nom_du_produit nom
       produit produits article articles
     `),

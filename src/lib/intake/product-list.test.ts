@@ -100,6 +100,10 @@ test.each([
   expect(read(list).rows).toMatchObject([{ name: 'Brake pad', sku }]);
 });
 
+test('a part that only has a number is called by it, and not by the car that it fits', () => {
+  expect(read('Part Number,Model,Price\n90915-YZZD2,Corolla,330').rows).toMatchObject([{ name: '90915-YZZD2' }]);
+});
+
 test('reads a list as shops have it: each line is right or asks its one question', () => {
   const { rows, errors } = read(LIST);
   expect(errors).toEqual([]);
