@@ -79,11 +79,11 @@ function stemOf(text: string): string {
 export const skuLetters = (name: string): string =>
   (name.match(/[A-Za-z]/g) ?? ['P']).slice(0, 3).join('').toUpperCase();
 
-/** By a device or the server. Such a SKU tells nobody more than the name does. */
+/** By a device or the server. Such a SKU tells nobody more than the name does; one that ends in 001 is a person's. */
 export function isMadeUpSku(sku: string, name: string): boolean {
   const made = generateSKU(name);
   const isDevices = sku.length === made.length && sku.startsWith(made.slice(0, -RANDOM_LENGTH));
-  return isDevices || new RegExp(`^${skuLetters(name)}-[1-9]\\d*$`).test(sku);
+  return !/-0\d+$/.test(sku) && (isDevices || new RegExp(`^${skuLetters(name)}-\\d+$`).test(sku));
 }
 
 interface Named {

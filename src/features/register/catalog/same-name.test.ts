@@ -19,13 +19,20 @@ const atFloor = { storeId, userId: null, isVan: false };
 
 it('sells what shares its name with another article by its part number', async () => {
   await change(`UPDATE products SET name = 'Wheel bearing' WHERE id = '${cocoa.id}';
-    UPDATE products SET name = 'WHEEL BEARING ', sku = 'WHE-001' WHERE id = '${sugar.id}'`);
+    UPDATE products SET name = 'WHEEL BEARING ' WHERE id = '${sugar.id}'`);
   const catalog = await readRegisterProducts(atFloor);
   expect(catalog.map(({ name }) => name)).toContain('Bar soap');
   for (const product of filterProducts(catalog, 'wheel bearing', ALL_CATEGORIES))
     useCartStore.getState().addToCart({ product });
   const lines = useCartStore.getState().items.map(({ name }) => name);
-  expect(lines.sort()).toEqual(['WHEEL BEARING WHE-001', 'Wheel bearing COCOA-400']);
+  expect(lines.sort()).toEqual(['WHEEL BEARING SUGAR-1', 'Wheel bearing COCOA-400']);
+});
+
+it('also by a shop’s own number that begins as one made up would', async () => {
+  await change(`UPDATE products SET name = 'Belt', sku = 'BELT-001' WHERE id = '${cocoa.id}';
+    UPDATE products SET name = 'Belt', sku = 'BEL-002' WHERE id = '${sugar.id}'`);
+  const names = (await readRegisterProducts(atFloor)).map(({ name }) => name);
+  expect(names).toEqual(expect.arrayContaining(['Belt BELT-001', 'Belt BEL-002']));
 });
 
 it('prints that number whole on narrow paper, and cuts other names as ever', async () => {
@@ -53,7 +60,7 @@ it('also from a van that carries only one of them', async () => {
 it.each(['Toothbrush', 'Toothbrush soft 100 g', '3-in-1 oil'])(
   'leaves out a SKU that was made up for “%s”',
   async (name) => {
-    await change(`UPDATE products SET name = '${name}', sku = '${generateSKU(name)}' WHERE id = '${cocoa.id}';
+    await change(`UPDATE products SET name = '${name}', sku = '${generateSKU(name).slice(0, -3)}4AB' WHERE id = '${cocoa.id}';
     UPDATE products SET name = '${name}', sku = '${name
       .replace(/[^a-z]/gi, '')
       .slice(0, 3)
