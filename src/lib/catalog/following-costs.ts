@@ -6,6 +6,9 @@ export interface UnitCost {
   cents: number | null;
 }
 
+/** Of a cost above the price beside it. */
+export const IS_SAME_UNIT = 'Costs more than it sells for. Are both for the same unit?';
+
 /** What so many cents for one unit come to for another. */
 export const worthIn = (cents: number, from: number, to: number): number => Math.round((cents * to) / from);
 

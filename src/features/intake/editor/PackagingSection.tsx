@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { FilterChip } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { IS_SAME_UNIT } from '@/lib/catalog/following-costs';
 import { editIntakeRow, packagingWith } from '@/lib/intake/editing';
 import { packagingEvidence } from '@/lib/intake/evidence';
 import type { PackagingLevel } from '@/lib/intake/packaging';
@@ -90,7 +91,7 @@ export function PackagingSection({ row, disabled }: SectionProps) {
       {choice('Price is for one', 'price', packaging?.priceUnitKey)}
       {bulkRowHasWarning(row) ? (
         <Text style={[styles.muted, { color: colors.warningStrong }]}>
-          {isPack ? 'Costs more than it sells for. Are both for the same unit?' : 'Costs more than it sells for.'}
+          {isPack ? IS_SAME_UNIT : 'Costs more than it sells for.'}
         </Text>
       ) : null}
       {isPack

@@ -6,6 +6,7 @@ import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { IS_SAME_UNIT } from '@/lib/catalog/following-costs';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
 import { unitLabelOf } from '@/lib/catalog/workspace/data';
 import { NO_DISCOUNT, openPriceForm, type PriceForm, typedCents, typeInto } from '@/lib/catalog/workspace/price-form';
@@ -87,9 +88,7 @@ export function PriceSheet(workspace: Workspace) {
             {...amount('cost')}
           />
         ) : null}
-        {previewCents > 0 && (costCents ?? 0) > previewCents ? (
-          <Banner tone="warning">Costs more than it sells for. Are both for the same unit?</Banner>
-        ) : null}
+        {previewCents > 0 && (costCents ?? 0) > previewCents ? <Banner tone="warning">{IS_SAME_UNIT}</Banner> : null}
         <KeptPrices
           cents={previewCents}
           beforeCents={product.price_cents}

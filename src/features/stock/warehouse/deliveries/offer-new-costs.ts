@@ -1,11 +1,12 @@
 import { router } from 'expo-router';
 import { type SheetButton, showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { IS_SAME_UNIT } from '@/lib/catalog/following-costs';
 import { unitsRouteParams } from '@/lib/catalog/product-routes';
 import { type NewCost, takeNewCosts } from '@/services/catalog/workspace/new-costs';
 
 const WHY = {
-  dear: 'Costs more than it sells for. Are both for the same unit?',
+  dear: IS_SAME_UNIT,
   'other-dear': 'Another of its units would cost more than it sells for.',
   changed: 'It was changed meanwhile.',
   failed: 'It could not be saved.',
