@@ -211,14 +211,16 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
   const open = openDebtsOf(store, customerId).map(({ sale }) => sale);
   const isOrder = (sale: Row) => sale.fulfillment_status !== 'not_required';
   if (!open.some(isOrder)) return [];
-  // A cheque would pay an order twice, and be nobody's money then: what waits for one comes last.
+  // A cheque would pay an order twice, and be nobody's money then: what waits for one comes last, and is left to its cheque
+  // by money that may be handed back with its sale.
+  const staying = payments.filter((payment) => !payment.transaction_id);
   const turns = [
-    ...open.map((sale) => ({ sale, waiting: waitingForChequeOn(store, sale) })),
-    ...open.filter(isOrder).map((sale) => ({ sale, waiting: 0 })),
+    ...open.map((sale) => ({ sale, waiting: waitingForChequeOn(store, sale), from: payments })),
+    ...open.filter(isOrder).map((sale) => ({ sale, waiting: 0, from: staying })),
   ];
-  const paid = turns.filter(({ sale, waiting }) => {
+  const paid = turns.filter(({ sale, waiting, from }) => {
     const before = over;
-    for (const payment of payments) {
+    for (const payment of from) {
       const [unplaced, onEarlierDebt] = freeOf(store, payment);
       const amount = Math.min(over, openOn(store, sale) - waiting, unplaced + sum(onEarlierDebt));
       if (amount <= 0) continue;
