@@ -71,10 +71,12 @@ async function readDebt(db: ReadDb, row: SalePaymentRow): Promise<SaleDebt> {
   const restCents = isLedgerDebtSaleMethod(row.payment_method) ? ledgerDebtSaleOwedFromSnapshot(snapshot) : null;
   if (restCents !== null) return { owedCents: restCents, isPaid: restCents === 0, standsOnAccount: true };
   const standsOnAccount = isOnAccountPaymentMethod(row.payment_method);
-  const owedCents = standsOnAccount
-    ? outstandingFromSaleRow(row, snapshot)
-    : (await readCollectable(db, row)).owedCents;
-  return { owedCents, isPaid: isSaleMarkedPaid(row), standsOnAccount };
+  if (standsOnAccount)
+    return { owedCents: outstandingFromSaleRow(row, snapshot), isPaid: isSaleMarkedPaid(row), standsOnAccount };
+  const { owedCents, bookedCents } = await readCollectable(db, row);
+  // Its till's record stays "completed" when money that had paid a part of it is handed back later.
+  const marks = bookedCents > 0 ? { ...row, payment_status: null } : row;
+  return { owedCents, isPaid: isSaleMarkedPaid(marks), standsOnAccount };
 }
 
 export interface SaleToSettle {
