@@ -121,6 +121,7 @@ test.describe('somebody whose access changes while the till is in front', () => 
     await till.getByRole('checkbox', { name: 'Use the one I sign in with' }).click();
     await button(till, 'Join').click();
     await expect(till).toHaveURL(/\/store$/, { timeout: 60_000 });
+    await till.getByRole('alertdialog', { name: 'You are in Naa Fabrics' }).getByRole('button', { name: 'OK' }).click();
     await till.getByRole('link', { name: 'Home' }).click();
     await expect(till.getByText(/^Naa Fabrics ·/)).toBeVisible();
   });
