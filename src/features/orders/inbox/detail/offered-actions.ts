@@ -1,8 +1,10 @@
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { type BulkActionId, isBatchableRecord } from '@/lib/orders/bulk-actions';
-import { type FulfillmentStage, isAtOrPast, parseStage } from '@/lib/orders/fulfillment-stages';
+import { type FulfillmentStage, isAtOrPast, isPaidLast, parseStage } from '@/lib/orders/fulfillment-stages';
 import type { QueueOrder } from '@/lib/orders/queue/order';
+import { isPosOriginatedSale } from '@/lib/orders/stage-change';
 import { showCollectPaymentOnOrderSheet } from '@/lib/sales/cod';
+import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isVoidStatus } from '@/lib/sales/void-rules';
 import { mayUndoOrder } from '../../may-undo';
 import type { OrderActionId } from '../actions/use-order-actions';
@@ -25,6 +27,13 @@ function teamSteps(order: QueueOrder, stage: FulfillmentStage, viewer: OrdersVie
   ];
 }
 
+/** As beside a deposit. Cash on delivery has a button of its own, and the marketplace takes its money itself. */
+const hasRestAtDoor = (order: QueueOrder): boolean =>
+  order.owedCents > 0 &&
+  isPaidLast(order.fulfillmentStatus, order.paymentMethod) &&
+  !isCodPaymentMethodName(order.paymentMethod) &&
+  isPosOriginatedSale(order);
+
 /** What moves the order on, the likeliest first. A picked step puts the way straight to it in front. */
 export function nextSteps(
   order: QueueOrder,
@@ -35,10 +44,11 @@ export function nextSteps(
   if (isVoidStatus(order.fulfillmentStatus)) return [];
   const stage = parseStage(order.fulfillmentStatus);
   const [isTeam, { canFulfil }] = [viewer.mode === 'assignment', viewer];
+  const isServed = !isAtOrPast(stage, 'shipped') || (viewer.canTakePayment && hasRestAtDoor(order));
   const steps = [
     ...when(canFulfil && picked === 'delivered' && stage !== 'delivered', DELIVER),
     ...when(canFulfil && picked === 'shipped' && !isAtOrPast(stage, 'shipped'), DISPATCH),
-    ...when(!isTeam && hasServe && !isAtOrPast(stage, 'shipped'), { label: 'Ticket', one: 'ticket' }),
+    ...when(!isTeam && hasServe && isServed, { label: 'Ticket', one: 'ticket' }),
     ...(isTeam && canFulfil ? teamSteps(order, stage, viewer) : []),
     ...when(canFulfil && stage === 'packed', DISPATCH),
     ...when(canFulfil && stage === 'shipped', DELIVER),
