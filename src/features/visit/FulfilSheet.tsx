@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
+import { useLocalData } from '@/components/data';
 import { Banner, Button, EmptyState, Sheet } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { showAlert } from '@/components/overlays/alerts';
@@ -11,9 +12,12 @@ import { orderItemSubtitle, stopHubShortId, stopHubWhenLabel } from '@/lib/field
 import { formatCurrency } from '@/lib/money';
 import { isOnline } from '@/lib/network';
 import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
+import { serveHeadlineCents, serveMoneyLabel } from '@/lib/orders/tickets/money';
 import { messageOr } from '@/lib/values/error-message';
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
 import { fulfillTicketFromFieldBag, type OpenTicket, type StopHub } from '@/services/field';
+import { ORDER_QUEUE_TABLES } from '@/services/orders/queue';
+import { loadFulfilmentQueue } from '@/services/orders/tickets';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -26,20 +30,34 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
   const { can, role } = usePermission();
   const [busyId, setBusyId] = useState<string | null>(null);
   const [payingId, setPayingId] = useState<string | null>(null);
+  const { store_id: storeId, customer_id: customerId } = visit;
+  const rights = {
+    userId,
+    jobRole: role,
+    canFulfil: can('orders', 'fulfill'),
+    canTakePayment: can('payments', 'process'),
+  };
+  // Only for their money, which is the same for whoever looks.
+  const orders = useLocalData(`${storeId} ${customerId}`, ORDER_QUEUE_TABLES, () =>
+    loadFulfilmentQueue({ storeId, customerId, viewer: { ...rights, deviceWritable: true, online: true } }),
+  );
+
+  function moneyOf({ id, total_cents }: OpenTicket): string {
+    const order = orders.data?.find((one) => one.id === id);
+    if (order) return `${formatCurrency(serveHeadlineCents(order), currency)} · ${serveMoneyLabel(order)}`;
+    return orders.status === 'loading' ? ' ' : `${formatCurrency(total_cents, currency)} · Order total`;
+  }
 
   async function handOver(saleId: string) {
     if (!bagLocationId || busyId) return;
     setBusyId(saleId);
     try {
       const viewer = {
-        userId,
-        jobRole: role,
-        canFulfil: can('orders', 'fulfill'),
-        canTakePayment: can('payments', 'process'),
+        ...rights,
         deviceWritable: !(await isOfflineMutationBlocked()),
         online: await isOnline(),
       };
-      const of = { saleId, storeId: visit.store_id, visitId: visit.id, bagLocationId, viewer };
+      const of = { saleId, storeId, visitId: visit.id, bagLocationId, viewer };
       const result = await fulfillTicketFromFieldBag(of);
       if (result.ok) {
         showSuccessToast('Handed over');
@@ -66,7 +84,7 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
           <View style={styles.words}>
             <Label numberOfLines={2}>{titleOf(ticket)}</Label>
             <Hint>{`${stopHubWhenLabel(ticket.placed_at)} · ${fulfillmentStatusLabel(ticket.fulfillment_status)}`}</Hint>
-            <Label style={styles.figure}>{formatCurrency(ticket.total_cents, currency)}</Label>
+            <Label style={styles.figure}>{moneyOf(ticket)}</Label>
           </View>
           <Button
             size="sm"

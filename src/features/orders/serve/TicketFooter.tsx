@@ -6,11 +6,10 @@ import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { showInfoToast } from '@/components/overlays/toast';
 import { isPartialSupply } from '@/lib/orders/short-pick';
-import { outstandingCentsOf } from '@/lib/orders/tickets/money';
+import { outstandingCentsOf, serveHeadlineCents } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketAction } from '@/lib/orders/tickets/types';
 import { useThemeColor } from '@/theme/theme-store';
 import type { Serving } from './use-serving';
-import { serveHeadlineCents } from './wording';
 
 interface FooterProps {
   serving: Serving;

@@ -8,13 +8,14 @@ import { workStyles as styles, WorkPage } from '@/components/orders/WorkPage';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { deliveryAddressSummary, parseOrderDeliveryAddress } from '@/lib/orders/delivery-address';
+import { serveHeadlineCents, serveMoneyLabel } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket } from '@/lib/orders/tickets/types';
 import { TicketFooter } from './TicketFooter';
 import { TicketGoods } from './TicketGoods';
 import { TicketPayment, UnsuppliedMoney } from './TicketPayment';
 import type { ServeQueue } from './use-serve-queue';
 import type { Serving } from './use-serving';
-import { formatProcessAge, serveHeadlineCents, serveMoneyLabel } from './wording';
+import { formatProcessAge } from './wording';
 
 /** For goods that aren't supplied. Cancelling the rest with them is another matter. */
 const isOwedForMissing = ({ charges }: FulfilmentTicket) =>

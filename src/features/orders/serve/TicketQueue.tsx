@@ -5,12 +5,13 @@ import { useNow } from '@/components/dates/use-now';
 import { Button, FilterChip, Sheet } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
+import { serveHeadlineCents, serveMoneyLabel } from '@/lib/orders/tickets/money';
 import { nextTicketQueueUsesPicker, ticketQueuePosition } from '@/lib/orders/tickets/queue';
 import { TICKET_QUEUE_LIMIT } from '@/services/orders/tickets';
 import { useThemeColor } from '@/theme/theme-store';
 import { QueueRow } from '../QueueRow';
 import type { ServeQueue } from './use-serve-queue';
-import { formatProcessAge, serveHeadlineCents, serveMoneyLabel } from './wording';
+import { formatProcessAge } from './wording';
 
 interface QueueProps {
   queue: ServeQueue;

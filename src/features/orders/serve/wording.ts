@@ -2,7 +2,6 @@ import { parseStage } from '@/lib/orders/fulfillment-stages';
 import { formatItemQuantity } from '@/lib/orders/order-texts';
 import { endingOf } from '@/lib/orders/report/row';
 import { EXTRA_LINE_MESSAGE, isShort, shortPickMoneyText } from '@/lib/orders/short-pick';
-import { isOnAccountMoney, isWaitingOnCheque, outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketEffect, TicketLine } from '@/lib/orders/tickets/types';
 import { formatSalePaymentMethodLabel } from '@/lib/receipts/payment-labels';
 import type { SalesRecord } from '@/lib/sales/sale-record';
@@ -29,17 +28,6 @@ export function serveLineSupplyMeta(line: TicketLine): string | null {
   if (supplied === null || !isShort(supplied, ordered)) return null;
   const quantities = `Supplying ${formatItemQuantity(supplied)} of ${formatItemQuantity(ordered)}`;
   return [quantities, line.shortReason?.trim()].filter(Boolean).join(' · ');
-}
-
-/** What is left to pay; of a paid ticket what it came to. */
-export function serveHeadlineCents({ money, waitingChequeCents, charges }: FulfilmentTicket): number {
-  return outstandingCentsOf(money) || waitingChequeCents || charges.totalCents - charges.shortSupplyCents;
-}
-
-export function serveMoneyLabel(ticket: FulfilmentTicket): string {
-  if (isWaitingOnCheque(ticket)) return 'Waiting on a cheque';
-  if (outstandingCentsOf(ticket.money) === 0) return 'Paid';
-  return isOnAccountMoney(ticket.money) ? 'On account' : 'To collect';
 }
 
 export const servePaidByMethodLabel = ({ money, paymentMethod, metadata }: FulfilmentTicket): string =>

@@ -107,6 +107,17 @@ export function codDeliveryFor(order: {
 export const isWaitingOnCheque = (ticket: Pick<FulfilmentTicket, 'money' | 'waitingChequeCents'>): boolean =>
   ticket.waitingChequeCents > 0 && outstandingCentsOf(ticket.money) === 0;
 
+/** What is left to pay; of a paid ticket what it came to. */
+export function serveHeadlineCents({ money, waitingChequeCents, charges }: FulfilmentTicket): number {
+  return outstandingCentsOf(money) || waitingChequeCents || charges.totalCents - charges.shortSupplyCents;
+}
+
+export function serveMoneyLabel(ticket: FulfilmentTicket): string {
+  if (isWaitingOnCheque(ticket)) return 'Waiting on a cheque';
+  if (outstandingCentsOf(ticket.money) === 0) return 'Paid';
+  return isOnAccountMoney(ticket.money) ? 'On account' : 'To collect';
+}
+
 export function computeTicketLineDisplayTotalCents(line: {
   quantity: number;
   selectedQuantity?: Cents;

@@ -25,6 +25,7 @@ interface TicketQuery {
   excludeSettled?: boolean;
   onlyMine?: boolean;
   includeUnassigned?: boolean;
+  customerId?: string;
   limit?: number;
 }
 
@@ -35,12 +36,14 @@ export async function loadQueueSources(query: TicketQuery): Promise<TicketSource
     storeId,
     viewer,
     onlyMine,
+    customerId,
     excludeSettled = true,
     includeUnassigned = true,
     limit = TICKET_QUEUE_LIMIT,
   } = query;
   const records = await salesService.getSalesRecords({
     storeId,
+    customerId,
     limit,
     fulfilmentQueueOnly: true,
     excludeSettledClean: excludeSettled,
