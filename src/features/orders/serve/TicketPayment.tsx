@@ -10,7 +10,12 @@ import {
   outstandingCentsOf,
   unsuppliedMoneyText,
 } from '@/lib/orders/tickets/money';
-import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE, deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
+import {
+  COD_CHEQUE_WAITING_PAYMENT_MESSAGE,
+  COD_KEEPS_SOME_MESSAGE,
+  deliveryFeeText,
+  NO_PROMPT_MESSAGE,
+} from '@/lib/sales/cod';
 import { TENDERS } from '@/lib/sales/tenders';
 import type { Serving } from './use-serving';
 import { servePaidByMethodLabel } from './wording';
@@ -68,6 +73,9 @@ function Collecting({ serving }: { serving: Serving }) {
   const isPrompted = tender === 'mobile_money' && ticket.money.origin === 'pos';
   return (
     <>
+      {ticket.codDelivery && ticket.stage === 'shipped' ? (
+        <OrderText as="note">{COD_KEEPS_SOME_MESSAGE}</OrderText>
+      ) : null}
       <View style={styles.row}>
         {DOOR_TENDERS.filter((id) => serving.takesMomo || id === 'cash').map((id) => (
           <FilterChip
