@@ -35,7 +35,13 @@ export const givenAwayCents = (
     ? Math.max(0, lineTotalCents(priorUnitCents - agreedUnitCents, quantity, currency))
     : 0;
 
-/** New unit prices by line id. It only lowers, and whole coins may leave it a little off the target. */
+/** A customer who pays what was agreed would owe a few coins more: the shop gives up to this many away instead. */
+const MOST_COINS_GIVEN = 10;
+
+/**
+ * New unit prices by line id. It only lowers. Where no line can take the last coins, the total is a little below the target,
+ * and with hundreds of pieces it may be above.
+ */
 export function spreadTargetTotalAcrossLines(
   lines: readonly PricedLine[],
   targetCents: number,
@@ -48,7 +54,8 @@ export function spreadTargetTotalAcrossLines(
 
   const totalAt = (line: PricedLine, price: number) => lineTotalCents(price, line.quantity, currency);
   let remainder = targetCents;
-  for (const line of lines.filter(({ quantity }) => quantity > 0)) {
+  const sold = lines.filter(({ quantity }) => quantity > 0);
+  for (const line of sold) {
     const price = Math.max(
       0,
       payableCents(Math.round(totalOf(line) * (targetCents / current)) / line.quantity, currency),
@@ -57,15 +64,21 @@ export function spreadTargetTotalAcrossLines(
     remainder -= totalAt(line, price);
   }
   const priceOf = (line: PricedLine) => prices.get(line.id) ?? 0;
-  const withRest = (line: PricedLine) => Math.max(0, priceOf(line) + payableCents(remainder / line.quantity, currency));
-  // A franc too many is seen, unlike a pesewa: there a line that can take all of the rest is better than the largest.
-  const takers = isCfaFranc(currency)
-    ? lines.filter((line) => totalAt(line, withRest(line)) - totalAt(line, priceOf(line)) === remainder)
-    : [];
-  const largest = (takers.length > 0 ? takers : lines).reduce((best, line) =>
-    totalOf(line) > totalOf(best) ? line : best,
-  );
-  return prices.set(largest.id, withRest(largest));
+
+  const coin = isCfaFranc(currency) ? 100 : 1;
+  const withRest = sold.map((line) => {
+    const share = totalAt(line, priceOf(line)) + remainder;
+    const nearest = payableCents(share / line.quantity, currency);
+    const price = totalAt(line, nearest) > share ? nearest - coin : nearest;
+    return { line, price, given: share - totalAt(line, price) };
+  });
+  const [taker] = withRest
+    .filter(({ line, price, given }) => price >= 0 && price <= line.unitPriceCents && given <= MOST_COINS_GIVEN * coin)
+    .sort((a, b) => a.given - b.given || totalOf(b.line) - totalOf(a.line));
+  if (currency && taker) return prices.set(taker.line.id, taker.price);
+
+  const largest = lines.reduce((best, line) => (totalOf(line) > totalOf(best) ? line : best));
+  return prices.set(largest.id, Math.max(0, priceOf(largest) + payableCents(remainder / largest.quantity, currency)));
 }
 
 /** A draft that is no amount leaves its line's price as it is. */

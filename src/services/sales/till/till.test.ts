@@ -5,6 +5,7 @@ import { notePaidCart } from '@/db/marks/paid-carts';
 import type { PartnerPricing } from '@/lib/cart/records';
 import { changedLines, toPricingLine } from '@/lib/checkout/pricing-lines';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
+import { lineTotalCents } from '@/lib/money/line-total';
 import { spreadTargetTotalAcrossLines } from '@/lib/pricing/agreed-price';
 import { localDateString } from '@/lib/pricing/partner-book';
 import { resolveStoreTaxConfig } from '@/lib/tax';
@@ -64,6 +65,12 @@ async function add(uomId: string, quantityToAdd?: number): Promise<void> {
     quantityToAdd,
   });
 }
+
+const linesOf = (text: string) =>
+  text.split(', ').map((line) => {
+    const [quantity = 0, unitPriceCents = 0] = line.split(' × ').map(Number);
+    return { id: line, quantity, unitPriceCents };
+  });
 
 const reprice = async () => cart().applyCatalogPrices(await productService.loadRegisterCatalog(storeId));
 
@@ -338,15 +345,23 @@ describe('what a line costs', () => {
 
   it.each([
     ['2 × 500, 1 × 1000, 3 × 333', 2500, 'GHS', [416, 834, 278]],
-    ['1 × 1000, 3 × 700', 2000, 'GHS', [645, 452]],
+    ['1 × 1000, 3 × 700', 2000, undefined, [645, 452]],
     ['2 × 50000, 1 × 100000, 3 × 33300', 250_100, 'XOF', [41_700, 83_300, 27_800]],
     ['2.35 × 70500, 1 × 32500', 190_000, 'XOF', [67_600, 31_100]],
   ])('comes down with the others, %s, to an agreed total of %i %s', (cart, target, currency, prices) => {
-    const lines = cart.split(', ').map((line) => {
-      const [quantity = 0, unitPriceCents = 0] = line.split(' × ').map(Number);
-      return { id: line, quantity, unitPriceCents };
-    });
-    expect([...spreadTargetTotalAcrossLines(lines, target, currency).values()]).toEqual(prices);
+    expect([...spreadTargetTotalAcrossLines(linesOf(cart), target, currency).values()]).toEqual(prices);
+  });
+
+  it.each([
+    ['all of it where a line can take the rest', '2 × 2750000, 1 × 1800000', 7_100_000, 7_100_000],
+    ['a little less where none can', '3 × 750000', 2_000_000, 1_999_998],
+    ['as little less as any line can make it', '24 × 1300, 7 × 900', 31_000, 30_994],
+    ['the nearest where hundreds of pieces would give much away', '600 × 1250', 700_100, 700_200],
+  ])('leaves nobody owing a kobo of an agreed total: %s', (_, cart, agreed, total) => {
+    const lines = linesOf(cart);
+    const prices = spreadTargetTotalAcrossLines(lines, agreed, 'NGN');
+    const totals = lines.map(({ id, quantity }) => lineTotalCents(prices.get(id) ?? 0, quantity, 'NGN'));
+    expect(totals.reduce((sum, cents) => sum + cents, 0)).toBe(total);
   });
 });
 
