@@ -40,7 +40,9 @@ it('priced again, offline and in another unit, it is still one product with its 
   goOffline();
   const first = await saveProduct(FORM, HOME, null);
   expect(await addKeg(first.id)).toEqual({ status: 'queued_offline' });
-  const second = await saveProduct({ ...first.form, price: '6', taxExempt: true, unit: named('Jar') }, HOME, first);
+  // For a moment one flask costs more than a keg of them.
+  const dear = await saveProduct({ ...first.form, price: '600' }, HOME, first);
+  const second = await saveProduct({ ...dear.form, price: '6', taxExempt: true, unit: named('Jar') }, HOME, dear);
   const floor = { id: floorId, label: 'Floor', kind: 'floor' } as const;
   expect(await findConnectionProblem(floor)).toBeNull();
   expect(await findConnectionProblem({ ...floor, kind: 'warehouse' })).toMatchObject({

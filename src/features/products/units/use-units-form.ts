@@ -35,7 +35,7 @@ export interface UnitsFormProps {
 export function useUnitsForm<Form>(
   { handle, onSave, onNewPrices, onSaved, onCancel, doneLabel }: UnitsFormProps,
   initial: () => Form,
-  rules: { findProblem?(form: Form): FormProblem | null; toDraft(form: Form): UnitsDraft },
+  rules: { findProblem?(form: Form, draft: UnitsDraft): FormProblem | null; toDraft(form: Form): UnitsDraft },
 ) {
   const [form, setForm] = useState(initial);
   const [openedForm] = useState(form);
@@ -47,7 +47,7 @@ export function useUnitsForm<Form>(
 
   async function saveForm() {
     const draft = rules.toDraft(form);
-    const problem = rules.findProblem?.(form) ?? findDraftProblem(draft);
+    const problem = rules.findProblem?.(form, draft) ?? findDraftProblem(draft);
     if (problem) return showError(problem.title, problem.message);
     if (onNewPrices && hasNewPrices(rules.toDraft(savedForm ?? openedForm), draft) && !(await onNewPrices())) return;
     const result = await openedSave(draft);

@@ -3,6 +3,7 @@ import { groupBy } from '@/lib/values/group-by';
 import { validateVolumeTierLadder } from '../volume-tiers/tier-draft';
 import { checkTierMinValidity } from '../volume-tiers/tier-maths';
 import { buildStackFromPayload, UomConfiguratorAdapterError } from './payload';
+import { cheapPackProblem } from './stack-rules';
 import { normalizeUnitKey } from './unit-choices';
 import { cardFigures, cardsOf, payloadFromDraft, type UnitCardDraft, type UnitsDraft } from './units-draft';
 
@@ -27,7 +28,9 @@ const LIMIT_MESSAGES = {
 export function findDraftProblem(draft: UnitsDraft): FormProblem | null {
   if (parseRequiredPriceCents(draft.base.sellPrice) === null) return BASE_PRICE_REQUIRED;
   try {
-    buildStackFromPayload(payloadFromDraft(draft, (card) => normalizeUnitKey(card.unit.name)));
+    const stack = buildStackFromPayload(payloadFromDraft(draft, (card) => normalizeUnitKey(card.unit.name)));
+    const message = cheapPackProblem(stack);
+    if (message) return { title: 'Check the units', message };
   } catch (error) {
     if (error instanceof UomConfiguratorAdapterError) return { title: 'Check the units', message: error.message };
     throw error;

@@ -1,4 +1,6 @@
 import type { StackEntry } from '../unit-stack';
+import { isPositive } from './economics';
+import { pluralUnitLabel } from './summaries';
 
 /** The first thing that keeps a product's units from being saved, in words; null when nothing does. */
 export function validateUomStackBeforeSave(
@@ -43,4 +45,18 @@ function baseProblem(
   if (!wrong) return null;
   const name = nameOf(wrong.uom_id) || 'A non-base unit';
   return `${name} has an invalid pack size. Only the base unit can contain exactly 1 base unit, and every unit must contain more than 0.`;
+}
+
+/** Half a loaf that was typed as a pack of two: each sale would take two loaves off the stock. */
+export function cheapPackProblem(stack: readonly StackEntry[]): string | null {
+  const sold = stack.filter((row) => row.allow_selling);
+  // Who sells whole cartons and keeps the piece off the till needs no right price for it.
+  const one = sold.find((row) => row.conversion_factor === 1 && row.pos_enabled !== false);
+  const pack = sold.find(
+    ({ conversion_factor: size, sell_price_cents: cents }) =>
+      (size ?? 0) >= 2 && isPositive(cents) && cents < (one?.sell_price_cents ?? 0),
+  );
+  if (!pack) return null;
+  const held = `${pack.conversion_factor} ${pluralUnitLabel(one?.display_name ?? '')}`;
+  return `One ${pack.display_name || 'pack'} can’t hold ${held} and cost less than one. Check its size and both prices.`;
 }

@@ -22,7 +22,14 @@ it.each<[Partial<GuidedForm>, string | undefined]>([
     { baseName: 'Carton', purchaseName: '', packs: FORM.packs.map((pack) => ({ ...pack, name: 'Half Crate' })) },
     'One carton holds several of "Half Crate". Add it under "All settings".',
   ],
-])('with %j says %s', (typed, message) => expect(findFormProblem({ ...FORM, ...typed })?.message).toBe(message));
+  [
+    { packs: FORM.packs.map((pack) => ({ ...pack, name: 'Half bottle', qty: '2', price: '2.50' })) },
+    'One Half bottle can’t hold 2 Bottles and cost less than one. Check its size and both prices. What isn’t asked here is under "All settings".',
+  ],
+])('with %j says %s', (typed, message) => {
+  const form = { ...FORM, ...typed };
+  expect(findFormProblem(form, draftFromForm(form, BEFORE, []))?.message).toBe(message);
+});
 
 it.each([
   ['GHS', '3.00'],

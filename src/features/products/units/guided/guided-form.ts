@@ -1,4 +1,4 @@
-import { BASE_PRICE_REQUIRED, type FormProblem } from '@/lib/catalog/unit-editing/draft-problems';
+import { BASE_PRICE_REQUIRED, type FormProblem, findDraftProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import { formatCents } from '@/lib/catalog/unit-editing/economics';
 import { guessQuickAddUnit, type UnitPreset } from '@/lib/catalog/unit-editing/presets';
 import { type GlobalUnitChoice, normalizeUnitKey, unitChoiceNamed } from '@/lib/catalog/unit-editing/unit-choices';
@@ -97,7 +97,7 @@ export function quickPack(label: string, form: GuidedForm, currency?: string | n
   return { id: newId(), name: label, qty: String(qty), price, posEnabled: true, marketplaceEnabled: true };
 }
 
-export function findFormProblem(form: GuidedForm): FormProblem | null {
+export function findFormProblem(form: GuidedForm, draft: UnitsDraft): FormProblem | null {
   const base = normalizeUnitKey(form.baseName);
   const purchase = normalizeUnitKey(form.purchaseName);
   const problem = (title: string, message: string) => ({ title, message });
@@ -117,7 +117,9 @@ export function findFormProblem(form: GuidedForm): FormProblem | null {
     if (hasPurchaseUnit(form) && isSameName(name, purchase) && numberOf(qty) !== numberOf(form.purchaseQty))
       return problem('Selling unit size', `"${name}" must hold as many ${base}s as the one you buy.`);
   }
-  return null;
+  // Half a loaf has no size here, and limits and bulk prices no field.
+  const left = findDraftProblem(draft);
+  return left && problem(left.title, `${left.message} What isn’t asked here is under "All settings".`);
 }
 
 /** A unit that the product has already keeps what this form doesn't ask: its limits, fractions and bulk prices. */

@@ -73,4 +73,11 @@ it('gives a product without units its base unit first, and asks no size for that
   await act(() => result.current.save());
   expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Success' });
   expect(await getProductUomStack(products[1].id)).toMatchObject([{ uom_id: pieceId, conversion_factor: 1 }]);
+
+  act(() => result.current.add({ id: 'half', name: 'Half piece', abbr: '' }));
+  act(() => result.current.change(pieceId, { price: '12' }));
+  act(() => result.current.change('half', { factor: '2', price: '6.50' }));
+  await act(() => result.current.save());
+  const message = 'One Half piece can’t hold 2 Pieces and cost less than one. Check its size and both prices.';
+  expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Validation required', message });
 });

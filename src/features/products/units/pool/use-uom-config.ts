@@ -4,7 +4,7 @@ import { showAlert, showError } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { missingSizeMessage, withOthersUnits } from '@/lib/catalog/unit-editing/payload';
-import { validateUomStackBeforeSave } from '@/lib/catalog/unit-editing/stack-rules';
+import { cheapPackProblem, validateUomStackBeforeSave } from '@/lib/catalog/unit-editing/stack-rules';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
 import type { StackEntry } from '@/lib/catalog/unit-stack';
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
@@ -52,7 +52,7 @@ const contentOf = (stack: readonly StackDraft[]): string => JSON.stringify(stack
 /** A blank would be saved as a pack of 1, and a price that is none as no price. */
 function typedProblem(stack: readonly StackDraft[]): string | null {
   const wrong = stack.find(({ factor, price }) => !positiveQuantity(factor) || parseOptionalCostCents(price).invalid);
-  if (!wrong) return null;
+  if (!wrong) return cheapPackProblem(stack.map((unit) => ({ ...entryOf(unit), display_name: unit.name })));
   return positiveQuantity(wrong.factor)
     ? `The price of one ${wrong.name} is no amount.`
     : missingSizeMessage(wrong.name);
