@@ -13,6 +13,10 @@ export interface PricedUnit {
   factor: number;
   /** Null for a unit that isn't sold, or has no price of its own. */
   priceCents: number | null;
+  /** The outlet's own price, which goes by its others. */
+  isOwn?: boolean;
+  /** Packs at the catalog's price go by it, also where the outlet keeps a price of its own for this unit. */
+  newCatalogCents?: number | null;
   costCents?: number | null;
   volumePrices?: readonly Omit<WorkspaceTier, 'uomId'>[];
   /** What single outlets charge instead. */
@@ -90,7 +94,10 @@ function othersThan(
   const amounts = units.flatMap((unit) => {
     const cents = (kind === 'price' ? unit.priceCents : unit.costCents) ?? null;
     const label = kind === 'price' ? unit.name : `the cost of ${unit.name}`;
-    return cents === null ? [] : [{ kind, uomId: unit.uomId, unitName: unit.name, label, cents, factor: unit.factor }];
+    if (cents === null) return [];
+    const inCatalog = (kind === 'price' && unit.newCatalogCents) || cents;
+    const { uomId, name: unitName, factor, isOwn } = unit;
+    return { kind, uomId, unitName, label, cents, factor, isOwn, inCatalog };
   });
   const news = amounts.filter(({ uomId }) => changed.has(uomId));
   const others = amounts.filter(({ uomId }) => !changed.has(uomId));
@@ -98,8 +105,10 @@ function othersThan(
   const isGoingOn = news.every(({ uomId }) =>
     earlier.some((old) => old.kind === kind && old.uomId === uomId && !old.isPast),
   );
+  const isRight = (unit: (typeof amounts)[number]) =>
+    news.some((other) => isWorthTheSame(unit, unit.isOwn ? other : { ...other, cents: other.inCatalog }));
   return others
-    .filter((unit) => (isGoingOn ? isAmong(earlier, unit) : !news.some((other) => isWorthTheSame(unit, other))))
+    .filter((unit) => (isGoingOn ? isAmong(earlier, unit) : !isRight(unit)))
     .map((unit) => (isGoingOn && findIn(earlier, unit)?.isPast ? { ...unit, isPast: true } : unit));
 }
 

@@ -50,6 +50,8 @@ export function pricesSince(
       name: unitLabelOf(unit),
       factor: unit.conversion_factor || 1,
       priceCents: unit.allow_selling === false ? null : (discount ?? own ?? catalogCents),
+      isOwn: own !== null,
+      newCatalogCents: isListNew && !isOwnNew ? catalogCents : null,
       costCents: seesCosts ? costOf(now, unit) : null,
       volumePrices: now.tiers
         ?.filter((tier) => tier.uomId === uomId && before.tiers?.some((old) => isSame(old, tier)))

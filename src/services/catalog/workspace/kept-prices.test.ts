@@ -5,13 +5,14 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { useAuthStore } from '@/stores/auth-store';
 import { keptIn, keptListKey, noteKeptCosts, useKeptPricesStore } from '@/stores/kept-prices';
 import { TINY } from '../../../../server/testing';
+import { syncStoreProductSellOptionsLocally } from '../business-api-service/product-units';
 import { setOutletBasePrice } from '../outlet-price';
 import { updateProduct } from '../product-service/update';
 import { saveListings } from '../save-at-outlets';
 import { saveProductPriceTiers } from '../units/price-tiers';
 import { saveProductUomStack } from '../units/unit-stacks';
 import { createProductWorkspaceAdapter } from '.';
-import { recheckKeptPrices, watchKeptPrices, watchOutlets } from './kept-prices';
+import { giveUpOutletPrices, recheckKeptPrices, watchKeptPrices, watchOutlets } from './kept-prices';
 
 const { storeId, merchantId, pieceId, boxId, products } = TINY;
 const [{ id }] = products;
@@ -59,6 +60,35 @@ it('names for each outlet that gets a price of its own what else it sells as bef
   const sinceSave = await watchOutlets(merchantId, id);
   await saveListings(merchantId, id, [{ store_id: storeId, price_cents: 5000 }]);
   expect(await sinceSave()).toEqual([expect.stringMatching(/: Box stays at .*520\.00\.$/)]);
+});
+
+it.each([
+  ['names a pack that agreed with the outlet’s own price once that ends', [60_000], ['Box']],
+  ['but none whose price was typed beside the new one', [60_000, 63_000], []],
+])('%s', async (_, boxes, expected) => {
+  const kept = () => keptIn(useKeptPricesStore.getState().lists, keptListKey(outlet, id));
+  const labels = () => kept().map(({ label }) => label);
+  await saveUnits(4500, 60_000);
+  await setOutletBasePrice({ storeId, productId: id, priceCents: 5000 });
+  for (const boxCents of boxes) {
+    const sinceSave = await watchKeptPrices(outlet, id);
+    await saveUnits(5500, boxCents);
+    await sinceSave();
+  }
+  expect(labels()).toContain('Piece in Tiny Shop');
+  await giveUpOutletPrices(outlet, id, kept());
+  expect(labels()).toEqual(expected);
+});
+
+it('names no pack at a price of the outlet’s own that agrees with the piece there', async () => {
+  await setOutletBasePrice({ storeId, productId: id, priceCents: 5000 });
+  const box = { store_id: storeId, product_id: id, uom_id: boxId, sell_price_cents: 60_000 };
+  await syncStoreProductSellOptionsLocally([
+    { ...box, is_active: true, marketplace_enabled: null, has_override: true },
+  ]);
+  const sinceSave = await watchKeptPrices(outlet, id);
+  await saveUnits(5500, 52_000);
+  expect((await sinceSave()).map(({ label }) => label)).toEqual(['Piece in Tiny Shop']);
 });
 
 it('goes on after a restart with what is still true', async () => {
