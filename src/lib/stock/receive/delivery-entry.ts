@@ -70,9 +70,13 @@ export function deliveryCostText(product: StockloomProduct, line: DeliveryLine):
 export const deliveryBaseQty = (product: StockloomProduct, line: DeliveryLine): number =>
   Math.max(0, roundBaseQuantity(onlyQty(line) * deliveryUnit(product, line).factor));
 
+/** What one of the unit costs, in cents; null when that is unknown, and not a number when none was typed. */
+export const deliveryCostCents = (product: StockloomProduct, line: DeliveryLine): number | null =>
+  typedCostCents(deliveryCostText(product, line));
+
 /** In cents; null while its cost is unknown. */
 export function deliveryLineCents(product: StockloomProduct, line: DeliveryLine): number | null {
-  const cents = (typedCostCents(deliveryCostText(product, line)) ?? Number.NaN) * onlyQty(line);
+  const cents = (deliveryCostCents(product, line) ?? Number.NaN) * onlyQty(line);
   return Number.isNaN(cents) ? null : Math.round(cents);
 }
 
@@ -115,7 +119,7 @@ export const flattenDelivery = (
   lines.filter(isFilled).flatMap((line) => {
     const product = products.get(line.productId);
     if (!product) return [];
-    const cents = showsCosts ? typedCostCents(deliveryCostText(product, line)) : null;
+    const cents = showsCosts ? deliveryCostCents(product, line) : null;
     const total = showsCosts ? deliveryLineCents(product, line) : null;
     return {
       supplierId,

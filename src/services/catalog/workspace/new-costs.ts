@@ -74,7 +74,7 @@ const saveCosts = (productId: string, costs: ReadonlyMap<string, number>) =>
   });
 
 /** What one of the unit sells for at the outlet; without a price of its own, what is in it. */
-function priceOf({ baseUomId, priceCents, stack, outletPrices }: StoredUnits, uomId: string): number {
+export function priceOf({ baseUomId, priceCents, stack, outletPrices }: StoredUnits, uomId: string): number {
   const unitOf = (id: string | null) => stack.find(({ uom_id }) => uom_id === id);
   const ownOf = (id: string | null) => outletPrices.get(id ?? '') ?? unitOf(id)?.sell_price_cents;
   const { allow_selling, conversion_factor } = unitOf(uomId) ?? {};

@@ -2,14 +2,17 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { useLocalData } from '@/components/data';
 import { KIT_RADIUS, Sheet, StatusBadge } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { IS_SAME_UNIT } from '@/lib/catalog/following-costs';
 import { getCurrencySymbol } from '@/lib/money';
 import { formatObservedQuantity } from '@/lib/quantities/base';
 import {
   type DeliveryLine,
   defaultBuyingUnit,
   deliveryBaseQty,
+  deliveryCostCents,
   deliveryCostText,
   deliveryLineCents,
   deliveryUnit,
@@ -17,12 +20,16 @@ import {
   resolveUnitCostCents,
 } from '@/lib/stock/receive';
 import { inOnlyPack, type StockloomProduct, type StockloomUom, withTyped } from '@/lib/stock/workspace';
+import { loadEditableUnits } from '@/services/catalog/units/edit-units';
+import { priceOf } from '@/services/catalog/workspace/new-costs';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Field, QtyInput, type SelectOption, useStockloom, useStockloomStyles } from '../../workspace';
 import { LineWell, NoProductYet, useIsWide } from '../../workspace/document/parts';
 import { FigureInput } from '../../workspace/entry/FigureInput';
 import { PickerButton } from '../../workspace/pickers/PickerButton';
+
+const PRICE_TABLES = ['products', 'product_uom_stacks', 'store_product_sell_options'];
 
 interface Props {
   line: DeliveryLine;
@@ -38,13 +45,17 @@ interface Props {
 export function DeliveryLineWell({ line, number, product, options, showsCosts, onChange, onRemove }: Props) {
   const shared = useStockloomStyles();
   const isWide = useIsWide();
-  const { money, currencyCode } = useOutletMoney();
+  const { money, currencyCode, storeId } = useOutletMoney();
   const { productsById } = useStockloom();
   const [isChoosing, setIsChoosing] = useState(false);
   const unit = product && deliveryUnit(product, line);
   const quantity = (unit && line.qtyByUom[unit.id]) ?? 0;
   const base = product ? deliveryBaseQty(product, line) : 0;
   const cents = product ? deliveryLineCents(product, line) : null;
+  const priced = useLocalData(showsCosts && product ? `${storeId}:${product.id}` : null, PRICE_TABLES, () =>
+    loadEditableUnits(line.productId, { kind: 'store', storeId, merchantId: null }),
+  ).data;
+  const isDear = product && unit && priced && (deliveryCostCents(product, line) ?? 0) > priceOf(priced, unit.id);
 
   /** In its usual buying unit. The quantity stays. */
   const chooseProduct = (productId: string) => {
@@ -122,6 +133,7 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
             onChangeText={(cost) => onChange({ ...line, cost })}
           />
           <Text style={[shared.qty, styles.total]}>{cents === null ? ' ' : money(cents)}</Text>
+          {isDear ? <Text style={[shared.meta, shared.statusLow]}>{IS_SAME_UNIT}</Text> : null}
         </Field>
       ) : null}
       <Sheet visible={isChoosing} scroll title="Unit" onClose={() => setIsChoosing(false)}>
