@@ -4,10 +4,7 @@ import { getBootstrapMetadata } from '@/services/sync/store/stamps';
 import { useAuthStore } from '@/stores/auth-store';
 import { showNotice } from '@/stores/notices';
 
-/**
- * Enters the one outlet that somebody has, which they didn't choose. Who helps out at another outlet's till would sell
- * for their own without knowing. With its data here it may be this till's own, and the owner had only looked at another.
- */
+/** Enters the one outlet that somebody has. They didn't choose it, so at another one's till they are told. */
 export async function enterOnlyOutlet(storeId: string, enter: () => Promise<void>): Promise<void> {
   const before = await readOutletBefore(storeId).catch(() => null);
   await enter();
@@ -19,8 +16,29 @@ export async function enterOnlyOutlet(storeId: string, enter: () => Promise<void
   });
 }
 
-/** The name of another outlet that this device had open last. Null where it has this one's data. */
+/** The name of the outlet that this device sells for, unless it's this one. */
 async function readOutletBefore(storeId: string): Promise<string | null> {
+  const outlets = await withLocalDb((db) => db.getAllAsync<OutletSales>(RECENT_SALES_SQL));
+  if (outlets.length === 0) return readOutletOpenBefore(storeId);
+  const own = outlets.find(({ id }) => id === storeId)?.sales ?? 0;
+  // Who helps out here sells for their own outlet: whoever works here every day isn't told because of them.
+  return outlets.find(({ id, sales }) => id !== storeId && sales > 3 * own)?.name ?? null;
+}
+
+interface OutletSales {
+  id: string;
+  name: string | null;
+  sales: number;
+}
+
+/** What this device sold lately, for which outlet: the outbox keeps it for a week. ";" follows ":", so an index answers. */
+const RECENT_SALES_SQL = `
+  SELECT stores.id, name, COUNT(*) AS sales FROM stores
+  JOIN sync_queue ON entity_type = 'transactions' AND entity_id > stores.id || ':' AND entity_id < stores.id || ';'
+  GROUP BY stores.id ORDER BY sales DESC`;
+
+/** Without sales, the one that was open last. Where this one's data is here too, somebody may only have looked at it. */
+async function readOutletOpenBefore(storeId: string): Promise<string | null> {
   if (await getBootstrapMetadata(storeId)) return null;
   return withLocalDb(async (db) => {
     const lastId = await readActiveStoreId(db);
