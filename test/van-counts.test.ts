@@ -90,14 +90,14 @@ it.each([
     is_fractional: false,
     typed: '1439',
     counted: 9.9931,
-    told: [1440, 1439],
+    told: [1440, 1439, ' (10 boxes)'],
   },
   {
     what: 'rolls from which any length is cut',
     is_fractional: true,
     typed: '9.4972',
     counted: 9.4972,
-    told: [10, 9.4972],
+    told: [10, 9.4972, ''],
   },
 ])('$what are counted as people see them', async ({ is_fractional, typed, counted, told }) => {
   const { pieceId, boxId } = TINY;
@@ -118,7 +118,7 @@ it.each([
   await desk(async () => {
     await runSyncCycle('manual');
     const [waiting] = await listVanCounts(storeId);
-    expect(waiting?.lines).toMatchObject([{ expected: told[0], counted: told[1] }]);
+    expect(waiting?.lines).toMatchObject([{ expected: told[0], counted: told[1], packs: told[2] }]);
     if (waiting) await approveVanCount(storeId, waiting);
     await expectNoDrift(storeId);
     const { lines } = await loadVanStock({ storeId, userId: rep.id, seesAll: true, chosenId: vanId });

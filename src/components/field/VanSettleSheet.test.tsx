@@ -9,20 +9,26 @@ import { renderOnDevice } from '../testing';
 import { VanSettleSheet } from './VanSettleSheet';
 
 const server = withWarehouse();
-const { storeId, floorId, rep, owner, products } = TINY;
+const { storeId, floorId, rep, owner, products, pieceId } = TINY;
 const productId = products[0].id;
+const holder = { userId: rep.id, displayName: 'Kojo' };
 
-it('settles a van once when only the answer was lost, and says so at the next press', async () => {
-  const { store, faults } = server();
+async function loadVan(quantity: number) {
+  const { store } = server();
   const office = await signIn(server(), owner);
   const { van } = await office.post(`/stores/${storeId}/field-stock`, { name: 'Van 1' });
   await office.post(`/stores/${storeId}/field-stock/${van.id}/assign`, { user_id: rep.id });
-  const load = { id: 'load', storeId, productId, locationId: van.id, change: 10, type: 'transfer' };
+  const load = { id: 'load', storeId, productId, locationId: van.id, change: quantity, type: 'transfer' };
   store.change({}, (write) => moveStock(write, store, load));
   await sync();
+  return van;
+}
+
+it('settles a van once when only the answer was lost, and says so at the next press', async () => {
+  const { store, faults } = server();
+  const van = await loadVan(10);
   const before = balanceAt(store, storeId, productId, floorId);
   const onDone = vi.fn();
-  const holder = { userId: rep.id, displayName: 'Kojo' };
   renderOnDevice(<VanSettleSheet {...{ storeId, holder, onDone }} mode="settle" onClose={vi.fn()} />);
   fireEvent.change(await screen.findByLabelText(/, counted$/), { target: { value: '10' } });
   fireEvent.change(screen.getByLabelText(/^Cash counted/), { target: { value: '0' } });
@@ -36,4 +42,12 @@ it('settles a van once when only the answer was lost, and says so at the next pr
   settle();
   await waitFor(() => expect(onDone).toHaveBeenCalled());
   expect(balanceAt(store, storeId, productId, floorId)).toBe(before + 10);
+});
+
+it('tells a van that was loaded by the pack in packs, too', async () => {
+  const single = { id: 'single', product_id: productId, uom_id: pieceId, conversion_factor: 1 };
+  server().store.change({}, (write) => write.put('product_uom_stacks', single));
+  await loadVan(30);
+  renderOnDevice(<VanSettleSheet {...{ storeId, holder }} mode="settle" onClose={vi.fn()} onDone={vi.fn()} />);
+  expect(await screen.findByText(/^Should be 30/)).toHaveProperty('textContent', 'Should be 30 (2 boxes 6 pcs)');
 });

@@ -229,7 +229,7 @@ function CountedLine({ line, typed, moved = 0, disabled, onChange }: CountedLine
         <AppText weight="medium" style={{ color: colors.neutralStrong }}>
           {line.name}
         </AppText>
-        <Note>{`Should be ${expected}${unit}${gap}`}</Note>
+        <Note>{`Should be ${expected}${unit}${line.packs ?? ''}${gap}`}</Note>
         {moved === 0 ? null : (
           <AppText style={{ color: colors.warningStrong }}>
             {`${Math.abs(moved)}${unit} ${moved > 0 ? 'were loaded' : 'left the van'} meanwhile`}

@@ -80,6 +80,8 @@ export interface VanSettleLine {
   expected: number;
   /** In what it is counted, where the stock unit is broken down. */
   loose?: LooseUnit;
+  /** " (15 ctns)": whoever loads by the carton would count cartons. */
+  packs?: string;
 }
 
 export interface VanSettleDraft {

@@ -225,6 +225,13 @@ export function formatTillStockLabel(quantity: number, units: Units, baseUomId?:
   return parts.map(({ qty, shortLabel }) => pluralUnit(shortLabel, qty)).join(' ') || short;
 }
 
+/** " (15 ctns)" behind 360 that are counted one by one; nothing where they fill no pack, or no unit is a single one. */
+export function inPacksToo(quantity: number, units: Units): string {
+  if (!units.some(({ conversionFactor }) => conversionFactor === 1)) return '';
+  const count = decomposeStock(quantity, units).parts.reduce((sum, { qty }) => sum + qty, 0);
+  return count < inParts(quantity, unitsPart(units)) ? ` (${formatTillStockLabel(quantity, units)})` : '';
+}
+
 /** "-2 ctn · 6 pc" */
 export function formatMovementQuantityLabel(
   change: number,

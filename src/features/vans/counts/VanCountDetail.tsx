@@ -82,7 +82,7 @@ export function VanCountDetail({ storeId, count, state, onChanged }: VanCountDet
               <AppText weight={line.gap === 0 ? 'regular' : 'semiBold'} style={{ color: colors.neutralStrong }}>
                 {nameOf(line)}
               </AppText>
-              <Note>{`Counted ${line.counted}, should be ${line.expected}`}</Note>
+              <Note>{`Counted ${line.counted}, should be ${line.expected}${line.packs ?? ''}`}</Note>
             </View>
             <AppText
               weight="semiBold"

@@ -36,12 +36,16 @@ export function getUnitsOfParts(
   return getPackagingByProductLocal([...new Set(ids)]);
 }
 
-/** Of those whose stock unit is broken down. Never fails: others are counted as they are stocked. */
-export async function getLooseUnitsLocal(productIds: readonly string[]): Promise<Map<string, LooseUnit>> {
-  const packs = await getPackagingByProductLocal(productIds).catch((error) => {
+/** Never fails: without its units, a product is counted as it is stocked. */
+export const getPackagingToCountIn = (productIds: readonly string[]) =>
+  getPackagingByProductLocal(productIds).catch((error) => {
     console.warn('[Units] Could not read in what products are counted', error);
     return new Map<string, readonly PackagingUnit[]>();
   });
+
+/** Of those whose stock unit is broken down. */
+export async function getLooseUnitsLocal(productIds: readonly string[]): Promise<Map<string, LooseUnit>> {
+  const packs = await getPackagingToCountIn(productIds);
   return new Map(
     [...packs].flatMap(([id, units]) => {
       const loose = looseUnitOf(units);

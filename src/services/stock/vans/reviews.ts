@@ -1,7 +1,8 @@
 import type { VanCountStatus } from '@/lib/field/van-counts';
 import { inParts } from '@/lib/quantities/base';
+import { inPacksToo, unitsPart } from '@/lib/quantities/packaging';
 import { apiClient } from '@/services/api';
-import { getLooseUnitsLocal } from '@/services/catalog/units/packaging';
+import { getPackagingToCountIn } from '@/services/catalog/units/packaging';
 
 /** A rep's count as its manager checks it; or a settlement, which nobody has to check any more. */
 export interface VanCountReview {
@@ -19,7 +20,7 @@ export interface VanCountReview {
   return_reason: string | null;
   settled_by_name: string | null;
   /** In pieces where the stock unit is broken down, as they were counted. */
-  lines: { product_id: string; product_name: string | null; expected: number; counted: number }[];
+  lines: { product_id: string; product_name: string | null; expected: number; counted: number; packs?: string }[];
 }
 
 const countsPath = (storeId: string, ...parts: string[]): string =>
@@ -28,12 +29,14 @@ const countsPath = (storeId: string, ...parts: string[]): string =>
 /** Those that wait come first. */
 export async function listVanCounts(storeId: string): Promise<VanCountReview[]> {
   const { counts } = await apiClient.get<{ counts: VanCountReview[] }>(countsPath(storeId));
-  const loose = await getLooseUnitsLocal(counts.flatMap(({ lines }) => lines.map((line) => line.product_id)));
+  const packs = await getPackagingToCountIn(counts.flatMap(({ lines }) => lines.map((line) => line.product_id)));
   return counts.map((count) => ({
     ...count,
     lines: count.lines.map((line) => {
-      const part = loose.get(line.product_id)?.part;
-      return { ...line, expected: inParts(line.expected, part), counted: inParts(line.counted, part) };
+      const units = packs.get(line.product_id) ?? [];
+      const part = unitsPart(units);
+      const figures = { expected: inParts(line.expected, part), counted: inParts(line.counted, part) };
+      return { ...line, ...figures, packs: inPacksToo(line.expected, units) };
     }),
   }));
 }

@@ -1,8 +1,8 @@
 import { withLocalDb } from '@/db';
 import type { VanSettleDraft, VanSettleLine, VanSettleMode } from '@/lib/field/van-counts';
-import { looseUnitOf, stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
+import { inPacksToo, looseUnitOf, type PackagingUnit, stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import { numberOr } from '@/lib/values/server-row';
-import { getLooseUnitsLocal } from '@/services/catalog/units/packaging';
+import { getPackagingToCountIn } from '@/services/catalog/units/packaging';
 import { listFieldStock } from './field-stock';
 import { previewOwnVanCount } from './own-count';
 import { type ExpectedLine, previewVanSettlement, type SettledLine } from './settlements';
@@ -26,25 +26,24 @@ export async function loadVanSettleDraft(
 
 const byName = (lines: VanSettleLine[]) => lines.sort((a, b) => a.name.localeCompare(b.name));
 
-const asTold = ({ product_id: productId, product_name, expected, units }: SettledLine): VanSettleLine => ({
-  productId,
-  name: product_name || 'Product',
-  expected: numberOr(expected, 0),
-  loose: looseUnitOf(stackRowsToPackagingUnits(units)) ?? undefined,
-});
+const asTold = ({ product_name, units, ...line }: SettledLine): VanSettleLine =>
+  lineOf(line, product_name, stackRowsToPackagingUnits(units));
+
+function lineOf(
+  { product_id: productId, expected: told }: ExpectedLine,
+  name: string | null | undefined,
+  units: readonly PackagingUnit[] = [],
+): VanSettleLine {
+  const expected = numberOr(told, 0);
+  const loose = looseUnitOf(units) ?? undefined;
+  return { productId, name: name || 'Product', expected, loose, packs: inPacksToo(expected, units) };
+}
 
 /** The rep counts without a line, too. */
 async function withNames(lines: readonly ExpectedLine[]): Promise<VanSettleLine[]> {
   const ids = lines.map((line) => line.product_id);
-  const [names, loose] = [await productNames(ids), await getLooseUnitsLocal(ids)];
-  return byName(
-    lines.map(({ product_id: productId, expected }) => ({
-      productId,
-      name: names.get(productId) || 'Product',
-      expected: numberOr(expected, 0),
-      loose: loose.get(productId),
-    })),
-  );
+  const [names, packs] = [await productNames(ids), await getPackagingToCountIn(ids)];
+  return byName(lines.map((line) => lineOf(line, names.get(line.product_id), packs.get(line.product_id))));
 }
 
 async function productNames(ids: readonly string[]): Promise<ReadonlyMap<string, string | null>> {
