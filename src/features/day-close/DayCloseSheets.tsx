@@ -36,12 +36,7 @@ export function DayCloseSheets({ day, money, average }: DayCloseSheetsProps) {
         {drawer.broughtCents > 0 ? (
           <Line label="Paid back from elsewhere" hint={says.broughtBack} figure={money(drawer.broughtCents)} isApart />
         ) : null}
-        <Line
-          label="Received for these sales"
-          hint="In every tender; without debts paid and open cheques"
-          figure={money(totals.receivedCents)}
-          isApart
-        />
+        <Line label="Received for these sales" hint={says.received} figure={money(totals.receivedCents)} isApart />
         {heldCents > 0 ? (
           <Line label="Held in escrow" hint="Received once it is released" figure={money(heldCents)} />
         ) : null}

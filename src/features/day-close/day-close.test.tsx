@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { render, renderHook, screen } from '@testing-library/react';
+import { render, renderHook, screen, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import { newId } from '@/lib/ids';
@@ -66,13 +66,19 @@ it('tells of the cash that a manager brings for a refund, and misses none of it 
   expect((await fileOf(day)).content).toContain('"paid_back_from_elsewhere_cents","7000"');
 });
 
-it('has both ends of a month in the name of its file, and says there what gross and net are', async () => {
+it('has both ends of a month in the name of its file', async () => {
   const { start, end } = tillBusinessRange('lastMonth', 'Africa/Accra', new Date());
   const { fileName } = await fileOf(await loadDayClose(storeId, { preset: 'lastMonth' }));
   expect(fileName).toBe(`day_close_${start}_${end}.csv`);
   const day = await loadDayClose(storeId, { preset: 'today' });
-  const file = await fileOf(day);
-  expect(file.fileName).toBe(`day_close_${day.totals.businessDates[0]}.csv`);
-  // Its columns don't.
-  expect(file.content).toMatch(/Gross: before tax.*Net: with tax/);
+  expect((await fileOf(day)).fileName).toBe(`day_close_${day.totals.businessDates[0]}.csv`);
+});
+
+it('says in its file, as on its page, what each figure counts and leaves out', async () => {
+  const { totals, ...rest } = await loadDayClose(storeId, { preset: 'today' });
+  const day = { ...rest, totals: { ...totals, notSuppliedCents: 4600, notSuppliedTaxCents: 767 } };
+  const { content } = await fileOf(day);
+  const { container } = render(<DayCloseSheets day={day} money={money} average={String} />);
+  for (const said of [/before tax/, /ordered and not supplied/, /of what wasn’t supplied/, /without debts paid/])
+    expect(content).toContain(within(container).getByText(said).textContent);
 });

@@ -3,7 +3,7 @@ import { useReportExport } from '@/components/report/frame';
 import type { PageHeaderAction, PageHeaderExportMenu } from '@/components/report/page-header-actions';
 import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import { buildDayCloseCsv } from '@/lib/reports/day-close/csv';
-import { buildDayCloseHtml, DAY_CLOSE_COUNTS } from '@/lib/reports/day-close/print';
+import { buildDayCloseHtml, dayCloseCounts } from '@/lib/reports/day-close/print';
 import type { DayClose } from '@/services/reports/day-close';
 
 export const DAY_CLOSE_TITLE = 'Day close';
@@ -37,7 +37,7 @@ export function useDayCloseOutputs(
           html,
           csv: () => buildDayCloseCsv(figures),
           missing: day?.olderSales,
-          counts: DAY_CLOSE_COUNTS,
+          counts: dayCloseCounts(figures),
         }
       : null,
   );

@@ -7,7 +7,9 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../server/testing';
 import { undo } from '../../../test/undo';
+import { OrderHistoryScreen } from '../sales-history/OrderHistoryScreen';
 import { ProductSalesScreen } from '../sales-history/ProductSalesScreen';
+import { SalesScreen } from '../sales-history/SalesScreen';
 import { StandardMerchantReportArtifactScreen } from './merchant/table/StandardMerchantReportArtifactScreen';
 import { SalesByHourScreen } from './sales/SalesByHourScreen';
 import { TopCustomersScreen } from './sales/TopCustomersScreen';
@@ -54,4 +56,16 @@ it('says of the sales that it lists only what is so, also of one on account of w
   const counts = screen.getByText(/^Counts sales/).textContent;
   expect(counts).toContain('paid, wholly or in part, or of which goods came back');
   expect(counts).not.toContain('Sales still wholly owed');
+});
+
+it.each([
+  ['sales', <SalesScreen key="1" />],
+  ['orders', <OrderHistoryScreen key="2" />],
+])('the file of %s says how much of its totals was cancelled', async (_, page) => {
+  const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+  await undo('cancel_whole_order', await sell(cocoaFor(7000, 'cod', 7000, later)), null);
+  renderOnDevice(page);
+  fireEvent.click(await screen.findByRole('button', { name: 'More actions' }));
+  fireEvent.click(await screen.findByText(/CSV/));
+  expect(await saved()).toContain('take ₵70.00 off the total');
 });

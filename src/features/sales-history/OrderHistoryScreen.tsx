@@ -4,7 +4,7 @@ import { crmCountStatItem, crmMoneyStatItem } from '@/components/crm/stat-items'
 import { Banner, EmptyState } from '@/components/kit';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { formatStoreDate } from '@/lib/dates/store-instant';
-import { buildHistoryCsv, type HistoryColumnKey } from '@/lib/orders/report/csv';
+import { buildHistoryCsv, cancelledNote, type HistoryColumnKey } from '@/lib/orders/report/csv';
 import { type OrderReportRow, standingCentsOf } from '@/lib/orders/report/row';
 import {
   formatReportMethodLabel,
@@ -111,7 +111,11 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
     <>
       <OrderReportFrame
         report={report}
-        csv={{ rowCount: rows.length, build: () => buildHistoryCsv(rows, EXPORTED, false, timezone) }}
+        csv={{
+          rowCount: rows.length,
+          build: () => buildHistoryCsv(rows, EXPORTED, false, timezone),
+          counts: cancelledNote(rows, EXPORTED, gate.money),
+        }}
       >
         {focusSaleId && !focused ? (
           <Banner tone="warning">That sale isn't among the sales you can see on this device.</Banner>

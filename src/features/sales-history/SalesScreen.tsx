@@ -4,7 +4,7 @@ import { documentPrintMenuItem } from '@/components/documents/export-menu';
 import { KIT_WIDE_BREAKPOINT, StatusBadge } from '@/components/kit';
 import { useScan } from '@/components/shortcuts';
 import { formatStoreDateTime, formatStoreTime } from '@/lib/dates/store-instant';
-import { buildHistoryCsv, type HistoryColumnKey } from '@/lib/orders/report/csv';
+import { buildHistoryCsv, cancelledNote, type HistoryColumnKey } from '@/lib/orders/report/csv';
 import { FACETS } from '@/lib/orders/report/filters';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { buildSalesListPrintHtml, salesListColumns } from '@/lib/orders/report/sales-list';
@@ -122,7 +122,11 @@ export function SalesScreen() {
   ) : null;
   // With large text the figures fill a phone: above the list they would leave it no room.
   const isTall = useUiDensity().stackTitleAndPrice;
-  const csv = { rowCount: rows.length, build: () => buildHistoryCsv(rows, choice.keys, true, timezone) };
+  const csv = {
+    rowCount: rows.length,
+    build: () => buildHistoryCsv(rows, choice.keys, true, timezone),
+    counts: cancelledNote(rows, choice.keys, gate.money),
+  };
   return (
     <>
       <OrderReportFrame report={report} csv={csv} menuItems={[printItem, choice.menuItem]}>

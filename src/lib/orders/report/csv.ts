@@ -1,8 +1,9 @@
 import { formatStoreDate, formatStoreDateTime } from '@/lib/dates/store-instant';
 import { csvText } from '@/lib/documents/csv';
+import { sumCents } from '@/lib/sales/cents';
 import { saleOriginLabel } from '@/lib/sales/sale-origin';
 import type { OrderReportLineRow, ProductSalesRow, WarehouseProductRow } from './product-sales';
-import type { OrderReportRow } from './row';
+import { type OrderReportRow, standingCentsOf } from './row';
 import { customerLabelOf, customerNameOf, salespersonOf, unitLabelOf } from './wording';
 
 type Column<Row> = readonly [header: string, value: (row: Row) => string | number | null];
@@ -46,6 +47,19 @@ export function buildHistoryCsv(
     rows,
     keys.map((key) => columns[key]),
   );
+}
+
+/** Stands under the rows, for whoever adds up their totals. */
+export function cancelledNote(
+  rows: readonly OrderReportRow[],
+  keys: readonly HistoryColumnKey[],
+  money: (cents: number) => string,
+): string {
+  const cents = sumCents(rows, (row) => row.totalCents - standingCentsOf(row));
+  if (cents === 0 || !keys.includes('total')) return '';
+  // A return can be cancelled with a sale of another day.
+  const correction = cents > 0 ? `take ${money(cents)} off` : `add ${money(-cents)} to`;
+  return `Cancelled and voided sales are listed too: ${correction} the total.`;
 }
 
 function lineColumns(timezone?: string) {

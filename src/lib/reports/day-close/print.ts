@@ -40,6 +40,14 @@ function figuresOf(print: DayClosePrint): (readonly [string, string, note?: stri
   ];
 }
 
+/** Stands under the rows of the file, whose columns say none of it. */
+export function dayCloseCounts(print: DayClosePrint): string {
+  const received = ['Received', '', dayCloseNotes(print.totals, print.money).received] as const;
+  return [...figuresOf(print), received]
+    .flatMap(([label, , note]) => (note ? `${label}: ${note.replace(/\.$/, '')}.` : []))
+    .join(' ');
+}
+
 const CARD_STYLES = `<style>
 .figures { display: flex; flex-wrap: wrap; gap: 10px; margin: 12px 0 20px; }
 .figure { flex: 1 1 30%; min-width: 38mm; padding: 10px 12px; border: 1px solid #cbd5e1; border-radius: 6px; break-inside: avoid; }
@@ -71,7 +79,6 @@ export function buildDayCloseHtml(print: DayClosePrint & { title: string }): str
 
 const RULE = '-'.repeat(24);
 const NOTES = ['Gross: before tax and returns', 'Net: with tax, less returns', 'Tax: less that of returns'];
-export const DAY_CLOSE_COUNTS = `${NOTES.join('. ')}.`;
 const WIDTH = PAPER_CONFIG['58mm'].charactersPerLine;
 
 type Figure = readonly [label: string, value: string];
