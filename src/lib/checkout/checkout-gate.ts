@@ -22,8 +22,11 @@ export interface CheckoutStanding {
   lacksVan: boolean;
 }
 
-/** Why this cart may not be paid now; null when it may. */
-export function checkoutStop(cart: CheckoutStanding): CheckoutStop | null {
+/**
+ * Why this cart may not be paid now; null when it may. Questions, after which the person can go on, are asked by
+ * `recheckCartStock` (`services/sales/checkout/stock-check.ts`).
+ */
+export function checkoutStop(cart: CheckoutStanding): Omit<CheckoutStop, 'goOn'> | null {
   const needsCustomer = (message: string) => ({ title: 'Named customer required', message, opensCustomerPicker: true });
   if (!cart.hasStoreAndUser) return { title: 'Error', message: 'Missing store or user information' };
   if (cart.lineCount === 0) return { title: 'Empty Cart', message: 'Add items to cart before checkout' };
