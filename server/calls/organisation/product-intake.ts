@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { skuLetters } from '../../../src/lib/catalog/product-codes';
 import { barcodeKey } from '../../../src/lib/intake/library';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '../../../src/lib/stock/low-stock';
 import { atMerchant, atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
 import { catalogsOf } from '../../books/catalog/catalogs';
@@ -233,7 +234,7 @@ function productOf(body: Input, store: Store, outlet: StoreRow): Row {
     sku: given.sku ?? made.sku ?? null,
     barcode: given.barcode ?? made.barcode ?? null,
     shelf_label_id: shelf ?? null,
-    low_stock_threshold: optionalNumber(body, 'low_stock_threshold', { min: 0 }) ?? 10,
+    low_stock_threshold: optionalNumber(body, 'low_stock_threshold', { min: 0 }) ?? DEFAULT_LOW_STOCK_THRESHOLD,
     tax_exempt: optionalFlag(body, 'tax_exempt') ?? false,
     classification_status: leaf ? 'classified' : 'pending',
     ...(leaf && { taxonomy_leaf_id: leaf }),

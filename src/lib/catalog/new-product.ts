@@ -1,3 +1,4 @@
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { jsonText } from '@/lib/values/server-row';
 import { normalizeExpiresOn, normalizeExpiryKind } from './expiry';
 import { type ChosenCategory, chosenCategory } from './taxonomy/chosen';
@@ -93,7 +94,7 @@ export function newProductRecord(
     price_cents: input.priceCents,
     cost_cents: input.costCents ?? null,
     stock_quantity: input.stockQuantity ?? 0,
-    low_stock_threshold: input.lowStockThreshold ?? 10,
+    low_stock_threshold: input.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD,
     is_active: 1,
     image_url: input.imageUrl ?? null,
     image_thumbnail_url: input.imageThumbnailUrl ?? null,

@@ -1,4 +1,5 @@
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
+import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { readMoney } from './money';
 import type { PackagingLevel, PackagingPlan, UncountedPack } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';
@@ -176,7 +177,7 @@ export const packagingRowError = (row: BulkProductRow, options?: PackagingOption
 
 /** The level for low stock in base units. */
 export const lowStockOf = (row: BulkProductRow): number =>
-  Number(row.lowStockThreshold.trim() || 10) * (lowStockLevel(row)?.factor ?? 1);
+  Number(row.lowStockThreshold.trim() || DEFAULT_LOW_STOCK_THRESHOLD) * (lowStockLevel(row)?.factor ?? 1);
 
 const cents = (amount: number | null) => (amount === null ? null : Math.round(amount * 100));
 
