@@ -52,7 +52,11 @@ export const OWN_VISITS_ONLY = 'You can only end your own visits';
 
 type Recorded = Partial<VisitBreakdown>;
 
-/** The sum of a sale of which everything has come back is 0, and it was made all the same. */
+/**
+ * Must agree with `PRODUCTIVE_VISIT_SQL` (`services/field/visit-reads.ts`) and the server's `isVisitProductive`
+ * (`server/books/field/visits.ts`). The sum of a sale of which everything has come back is 0, and it was made all the
+ * same.
+ */
 export const isVisitProductive = (visit: Recorded): boolean =>
   [
     visit.saleCount,
