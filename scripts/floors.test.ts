@@ -48,9 +48,13 @@ test.each([
   ['`lib/sales/total.ts`', true],
   ['`payableCents(cents)`', false],
   ['`roundCents`', true],
+  ['`app.config.ts`', false],
+  ['`/stores/:storeId/sales`', false],
+  ['`/stores/:storeId/debts`', true],
   ['`npm run lint`', false],
   ['`src/features/<job>/SomethingScreen.tsx`', false],
   ['```\n`roundCents`\n```', false],
 ])('the map of the house with %s names something that is gone: %s', (page, isGone) => {
-  expect(goneNames(page, ['src/lib/money/total.ts'], 'const payableCents = 0;')).toHaveLength(isGone ? 1 : 0);
+  const code = "const payableCents = 0; const AT = '/stores/:storeId'; routes.get(AT + '/sales');";
+  expect(goneNames(page, ['app.config.ts', 'src/lib/money/total.ts'], code)).toHaveLength(isGone ? 1 : 0);
 });

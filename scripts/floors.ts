@@ -145,7 +145,10 @@ const LONGEST_ROUTE = 20;
 export const thickRoutes = (file: string, code: string): string[] =>
   code.split('\n').length > LONGEST_ROUTE ? [`routes/${file} is no thin file: its screen belongs in features/`] : [];
 
-/** What stands in backticks is a path, from any folder on, or a name from the code. A command or an example is neither. */
+/**
+ * What stands in backticks is a path, from any folder on, an address of the server, or a name from the code. A command or
+ * an example is none of them.
+ */
 export function goneNames(page: string, paths: readonly string[], code: string): string[] {
   const places = new Set(
     paths.flatMap((path) => {
@@ -155,8 +158,10 @@ export function goneNames(page: string, paths: readonly string[], code: string):
   );
   const words = new Set(code.match(/\w+/g));
   const isGone = (text: string) => {
-    if (/\/|\.tsx?$/.test(text)) return !places.has(text.replace(/\/$/, ''));
-    return text.match(/\w+/g)?.some((word) => !words.has(word));
+    if (places.has(text.replace(/\/$/, ''))) return false;
+    // The code puts addresses together from parts.
+    const isPath = /\/|\.tsx?$/.test(text) && !text.startsWith('/');
+    return isPath || text.match(/\w+/g)?.some((word) => !words.has(word));
   };
   const named = [...page.replace(/^```.*?^```/gms, '').matchAll(/`([^`\n]+)`/g)]
     .map(([, text = '']) => text.replace(/\(.*\)$|<\w>$/, ''))
@@ -173,12 +178,16 @@ const sources = (folder: string) =>
     .map((file) => ({ file, code: readFileSync(`${folder}/${file}`, 'utf8') }));
 
 const TOLD_OF = ['src', 'routes', 'server', 'test', 'e2e', 'bench', 'scripts'];
+const WITHOUT_CODE = ['plugins', 'docs', 'assets', 'public', '.ci'];
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const found = [
     ...goneNames(
       readFileSync('ARCHITECTURE.md', 'utf8'),
-      TOLD_OF.flatMap((folder) => filesIn(folder).map((file) => `${folder}/${file}`)),
+      [
+        ...readdirSync('.'),
+        ...[...TOLD_OF, ...WITHOUT_CODE].flatMap((folder) => filesIn(folder).map((file) => `${folder}/${file}`)),
+      ],
       TOLD_OF.flatMap((folder) => sources(folder).map(({ code }) => code)).join('\n'),
     ),
     ...sources('src').flatMap(({ file, code }) => [
