@@ -1,3 +1,5 @@
+// No caller yet: only its type is used.
+
 import { formatCurrency } from '@/lib/money';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { wordOf } from '@/lib/values/words';
