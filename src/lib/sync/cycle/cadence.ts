@@ -84,7 +84,10 @@ export interface SyncSituation {
   isSocketConnected: boolean;
 }
 
-/** The config must be free of an expired override. */
+/**
+ * The config must be free of an expired override. What this answers at the application's start holds until the next one,
+ * and realtime isn't connected then: by day it is `CADENCE_PARTITION_MINUTES`.
+ */
 export function decideCadence(config: BackgroundSyncConfig, situation: SyncSituation): SyncCadence {
   const { overrideIntervalMinutes, overrideReason } = config;
   const overrideApplied = overrideIntervalMinutes !== null;
