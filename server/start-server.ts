@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { SentMessage } from './auth/one-time-codes';
+import { countEarlierSamples } from './books/catalog/samples';
 import { followEarlierNumbers } from './books/customers/profiles';
 import { setClocksOfEarlierOutlets } from './books/outlets';
 import { renewEarlierHolders } from './books/role-packs';
@@ -118,6 +119,7 @@ async function openStore(options: ServerOptions, now: () => Date, url: string): 
     followEarlierNumbers(data.store);
     renewEarlierHolders(data.store);
     setClocksOfEarlierOutlets(data.store);
+    countEarlierSamples(data.store);
     return data;
   }
   const store = new Store({ now });

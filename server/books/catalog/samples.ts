@@ -1,6 +1,7 @@
 import { endOfSample } from '../../../src/lib/catalog/sample-products';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
+import { unitsOf } from './products';
 
 function remove(write: Writer, store: Store, table: string, rows: readonly (Row | undefined)[]): void {
   const deleted_at = store.now().toISOString();
@@ -9,6 +10,21 @@ function remove(write: Writer, store: Store, table: string, rows: readonly (Row 
 
 const rowsOf = (store: Store, table: string, storeId: string, column: string, id: unknown) =>
   store.ofOutlet(table, storeId).filter((row) => row[column] === id);
+
+/** What samples are counted in. */
+export const pieceIdOf = (store: Store) => store.all('global_units').find(({ name }) => name === 'Piece')?.id ?? null;
+
+/** Before, the sample of a new shop had no unit, so no outlet could change its price. Some are sold under another name now. */
+export function countEarlierSamples(store: Store): void {
+  const base_uom_id = pieceIdOf(store);
+  const uncounted = store
+    .all('products')
+    .filter((row) => !row.base_uom_id && !row.deleted_at && unitsOf(store, row.id).length === 0);
+  if (!base_uom_id || uncounted.length === 0) return;
+  store.change({}, (write) => {
+    for (const { id } of uncounted) write.derive('products', { id, base_uom_id });
+  });
+}
 
 /** The changes with what else they make of a sample that they rename. */
 export function withEndOfSample(product: Row | undefined, changes: Row): Row {

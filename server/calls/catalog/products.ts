@@ -7,7 +7,7 @@ import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { outletsOfMerchant } from '../../books/catalog/catalogs';
 import { isListedAt } from '../../books/catalog/listings';
 import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../../books/catalog/products';
-import { withEndOfSample } from '../../books/catalog/samples';
+import { pieceIdOf, withEndOfSample } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
 import { discountOf } from '../../books/catalog/till-prices';
 import { letCostsFollow, unitCostsOf } from '../../books/catalog/unit-prices';
@@ -120,7 +120,6 @@ export function productCalls(routes: Router, services: Services): void {
   routes.post('/stores/:storeId/seed-products', (call) => {
     const { outlet, user } = atNamedOutlet(services, call, 'products:create');
     const own = store.all('products').filter((row) => row.merchant_id === outlet.merchant_id && !row.deleted_at);
-    const piece = store.all('global_units').find((unit) => unit.name === 'Piece');
     const missing = SAMPLES.filter(({ sku }) => !own.some((row) => String(row.sku).trim().toUpperCase() === sku));
     const products = store.change({}, (write) =>
       missing.map(({ quantity, ...sample }): Row => {
@@ -130,7 +129,7 @@ export function productCalls(routes: Router, services: Services): void {
           id: productId,
           ...owners,
           ...sample,
-          base_uom_id: piece?.id ?? null,
+          base_uom_id: pieceIdOf(store),
           is_active: true,
         });
         write.put('store_products', { store_id: outlet.id, product_id: productId, is_active: true });

@@ -6,7 +6,7 @@ import { onlyAdministers } from '../../auth/roles';
 import { outletCard } from '../../auth/sessions';
 import { firstCatalogOf } from '../../books/catalog/catalogs';
 import { booksMoved } from '../../books/catalog/price-books';
-import { clearSamples } from '../../books/catalog/samples';
+import { clearSamples, pieceIdOf } from '../../books/catalog/samples';
 import { freeStoreCode, joinWithoutJob, openOutlet } from '../../books/outlets';
 import { servesOutlet } from '../../books/stock/serving';
 import { moveStock } from '../../books/stock/stock';
@@ -158,6 +158,7 @@ export function outletCalls(routes: Router, services: Services): void {
         merchant_id: outlet.merchant_id,
         catalog_id: outlet.catalog_id ?? null,
         name: 'Sample product',
+        base_uom_id: pieceIdOf(store),
         price_cents: 1000,
         // Its stock is there for a first sale: it is worth nothing, and nobody has to order more.
         cost_cents: 0,
