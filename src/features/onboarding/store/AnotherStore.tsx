@@ -1,7 +1,10 @@
+import { runsOrganisation, usePermission } from '@/components/access/use-permission';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { SignupInfoCard, SignupPrimaryButton, SignupText } from '@/components/signup';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { startAnotherStore } from '@/services/session/sign-up';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
 import { replaceOnboardingRoute } from '../frame/navigation';
 import { SignupFrame } from '../frame/SignupFrame';
 
@@ -13,6 +16,10 @@ function takeStoreSteps(): void {
 /** For an owner who may have been looking for the store they have. */
 export function StoreConfirmationScreen() {
   const goBack = useSafeBackHandler(CONTROL_CENTRE_HOME_HREF);
+  const access = usePermission();
+  const hasOutlet = useAuthStore(openStoreIdOf) !== null;
+  // The other way adds to the organisation of the open outlet, where this owner may only be a cashier.
+  const isElsewhere = hasOutlet && access.role !== null && !runsOrganisation(access);
   return (
     <SignupFrame
       title="Create another store?"
@@ -20,7 +27,18 @@ export function StoreConfirmationScreen() {
       onBack={goBack}
       footer={
         <>
-          <SignupPrimaryButton label="Create another store" onPress={takeStoreSteps} />
+          {isElsewhere ? null : (
+            <SignupPrimaryButton
+              label="Sell the same products there"
+              onPress={() => replaceOnboardingRoute('/merchant/outlets/create')}
+            />
+          )}
+          <SignupPrimaryButton
+            variant={isElsewhere ? 'primary' : 'secondary'}
+            label="Create another store"
+            onPress={takeStoreSteps}
+          />
+          <SignupText centred>For a shop that sells something else. It starts empty.</SignupText>
           <SignupPrimaryButton
             variant="ghost"
             label="Back to my stores"
