@@ -46,7 +46,12 @@ export function OpenMarketPicker({ value, countryCode, onChange }: OpenMarketPic
                 onPress={() => onChange(id)}
               />
             ))}
-            {found.length === 0 ? <SignupText>No markets match that search.</SignupText> : null}
+            {found.length === 0 ? (
+              <>
+                <SignupText>No markets match that search.</SignupText>
+                <SignupText>If yours isn’t in the list, choose “Other” above.</SignupText>
+              </>
+            ) : null}
           </ScrollView>
         </SignupStack>
       )}
