@@ -4,6 +4,7 @@ import { FigureRow } from '@/components/payments/FigureRow';
 import { groupedFieldAmount } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { type PaymentPlan, paymentPlanBreakdown, paymentPlanNote } from '@/lib/receivables/payment-plan';
+import { wholeCents } from '@/lib/sales/cents';
 import { deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
 import { saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
 import { trimmedText } from '@/lib/values/words';
@@ -103,6 +104,9 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const isCheque = values.tender === 'cheque';
   const isWallet = values.tender === 'mobile_money';
   const isSplit = standsOnAccount && customerId !== null;
+  // What is more than a debt on an account stays there.
+  const isChangeGiven = values.tender === 'cash' && !standsOnAccount;
+  const changeCents = isChangeGiven ? wholeCents(amountCents - outstandingCents - deliveryFeeCents) : 0;
 
   function finish(text: string) {
     showSuccessToast(text);
@@ -220,6 +224,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       <Note>{note}</Note>
       <CollectFields entry={entry} disabled={isBusy} onSubmit={submit}>
         {isWallet && isOnline ? <Note>{NO_PROMPT_MESSAGE}</Note> : null}
+        {changeCents > 0 ? <FigureRow isMain label="Change" figure={money(changeCents)} /> : null}
       </CollectFields>
     </StepSheet>
   );

@@ -3,6 +3,7 @@ import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { registerActionSheet } from '@/components/overlays/alerts';
 import { renderOnDevice } from '@/components/testing';
+import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
@@ -129,6 +130,21 @@ it('takes for an order what it owes after the others have been heard of', async 
   await waitFor(() => screen.getByText('₵70.00'));
   await press('Confirm payment');
   await waitFor(async () => expect(await readBalance()).toBe(0));
+});
+
+it.each([
+  ['cod', 'Change₵25.00'],
+  ['on_account', undefined],
+])('names the change of a large note, beyond the delivery fee, for an order by %s', async (method, change) => {
+  const saleId = await sell(cocoaFor(2000, method));
+  const fee = "UPDATE sales SET shipping_cents = 500, delivery_settlement = 'store_collect' WHERE id = ?";
+  await (await getLocalDb()).runAsync(fee, [saleId]);
+  renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
+  const amount = await screen.findByLabelText('Payment amount');
+  fireEvent.change(amount, { target: { value: '25' } });
+  expect(screen.queryByText('Change')).toBeNull();
+  fireEvent.change(amount, { target: { value: '50' } });
+  expect(screen.queryByText('Change')?.parentElement?.textContent).toBe(change);
 });
 
 it('says so when late news of another till changes what it asks for', async () => {
