@@ -156,6 +156,9 @@ function moneyNotes(sale: UndoSaleInput, money: UndoMoneyPlan, currency: string)
       (money.storeCreditAllowed
         ? `${drawer} The rest stays as store credit.`
         : `${drawer} A manager brings the ${formatCurrency(money.cashShortfallCents, currency)} that it lacks.`),
+    money.cashCappedByDrawer &&
+      !money.storeCreditAllowed &&
+      'If the customer takes other goods instead, sell those first.',
     sent && `The till does not send this refund. Pay it by ${REFUND_WAYS[sent.method ?? ''] ?? sent.method} yourself.`,
     (keepsCheque || chequesIn(sale, 'deposited').length > 0) &&
       'The cheque stands. What it pays beyond the debt becomes store credit when it clears.',

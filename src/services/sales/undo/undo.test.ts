@@ -204,6 +204,7 @@ it('hands a walk-in all of their cash back on the next morning, with a manager',
   const answers = tins(sale, 2);
   const asked = undoSaleChoice({ ...sale, actor: { ...actor, role: 'cashier' } }, answers);
   expect(asked?.reason).toMatchObject({ pinRole: 'manager', canKeep: false });
+  expect(asked?.money.notes).toContain('If the customer takes other goods instead, sell those first.');
   await undo(saleId, 2);
   expect(await readReturns()).toMatchObject([{ total_cents: -2000, payment_method: 'cash' }]);
   await expectServerToAgree(server());
