@@ -16,9 +16,9 @@ export async function undo(
   const actor = { role: 'manager', userId, name: null };
   const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
   if (!sale) throw new Error('There is nothing to undo.');
-  const picks = sale.lines.map(
-    ({ id }) => ({ lineId: id, quantity, condition: 'sellable', staffPlaceId: null }) as const,
-  );
+  // As on the screen, only what was supplied can be brought back.
+  const offered = sale.lines.filter(({ notSupplied }) => option !== 'return_some' || !notSupplied);
+  const picks = offered.map(({ id }) => ({ lineId: id, quantity, condition: 'sellable', staffPlaceId: null }) as const);
   await postUndoSale(storeId, {
     undoId: newId(),
     sale,

@@ -5,9 +5,11 @@ import {
   ledgerOwedCentsOf,
   orderPaymentMethodLabel,
 } from '@/lib/orders/commercial-presentation';
+import { unsuppliedMoneyOf } from '@/lib/orders/tickets/money';
 import { resolveCashChequeSplit } from '@/lib/receipts/payment-labels';
 import { creditOrderCode } from '@/lib/receivables/ledger-texts';
 import { timeOf } from '@/lib/receivables/running-balance';
+import { ledgerDebtSaleOwedFromSnapshot } from '@/lib/receivables/sale-debt';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
@@ -23,6 +25,8 @@ export interface CustomerPurchaseRow {
   totalCents: number;
   /** Of that, what was never supplied and never paid. */
   neverSoldCents: number;
+  /** What was paid for goods that were never supplied, until it is refunded. */
+  unsuppliedPaidCents: number;
   paymentMethodLabel: string;
   statusLabel: string;
   isCancelled: boolean;
@@ -71,6 +75,9 @@ function purchaseOf(sale: PurchasedSale, ledger: SaleLedgerSnapshot | undefined)
   const isCancelled = shown.key === 'cancelled';
   const totalCents = signedCents(sale.totalCents);
   const due = shown.allocationsIncomplete ? null : ledgerOwedCentsOf(order);
+  const accountOwedCents = ledgerDebtSaleOwedFromSnapshot(ledger) === null ? null : due;
+  const { unsuppliedRefundCents } = ledger ?? {};
+  const { unsuppliedPaidCents } = unsuppliedMoneyOf(sale, { accountOwedCents, unsuppliedRefundCents });
   return {
     id: sale.id,
     placedAt: sale.createdAt,
@@ -78,6 +85,7 @@ function purchaseOf(sale: PurchasedSale, ledger: SaleLedgerSnapshot | undefined)
     itemSummary: customerPurchaseItemSummary(sale.firstItemName, sale.lineItemCount),
     totalCents,
     neverSoldCents: sale.unpaidShortSupplyCents,
+    unsuppliedPaidCents: isCancelled || shown.key === 'returned' ? 0 : unsuppliedPaidCents,
     paymentMethodLabel: orderPaymentMethodLabel(order, shown),
     statusLabel: shown.statusLabel,
     isCancelled,

@@ -29,6 +29,8 @@ export interface SaleLedgerSnapshot {
   /** The part of it that was paid for goods which came back: money that came in, and pays this sale now. */
   movedFromReturnsCents?: number;
   returnedCents?: number;
+  /** The part of it that was paid back for goods which were never supplied. */
+  unsuppliedRefundCents?: number;
   shortSupplyCents?: number;
 }
 

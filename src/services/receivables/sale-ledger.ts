@@ -5,7 +5,7 @@ import {
   useCreditInStoreSql as creditShareInStoreSql,
   ledgerRowInOrderStoreSql,
 } from '@/db/outlet-scope-sql';
-import { returnedSaleIdSql, returnsTableSql, standingReturnSql } from '@/db/sale-sql';
+import { jsonKeySql, returnedSaleIdSql, returnsTableSql, standingReturnSql } from '@/db/sale-sql';
 import type { CreditTransactionRow } from '@/db/schema/rows';
 import { chunkList } from '@/db/sql-helpers';
 import {
@@ -67,6 +67,7 @@ interface SaleSums {
   /** The part of it that returns of other sales left. */
   moved: number | null;
   returned: number | null;
+  unsupplied_refund: number | null;
   short_supply: number | null;
 }
 
@@ -76,13 +77,18 @@ const APPLIED_SHARES = `SELECT SUM(MAX(0, pa.amount_cents)) FROM payment_allocat
 const SPENT_CREDIT = `SELECT SUM(MAX(0, uca.amount_cents)) FROM use_credit_allocations uca WHERE uca.sale_id = wanted.value
       AND uca.status = 'applied' AND uca.deleted_at IS NULL AND ${creditShareInStoreSql('uca')}`;
 
+const RETURNED = `${returnedSaleIdSql('back')} = wanted.value AND ${standingReturnSql('back')}`;
+
 const SALE_SUMS = `
   SELECT wanted.value AS id, (${APPLIED_SHARES}) AS shared,
     (${APPLIED_SHARES} AND EXISTS (SELECT 1 FROM credit_transactions payment WHERE payment.id = pa.credit_transaction_id
       AND payment.transaction_id = wanted.value AND payment.deleted_at IS NULL)) AS shared_linked,
     (${SPENT_CREDIT}) AS credit, (${SPENT_CREDIT} AND uca.idempotency_key LIKE '${UNDO_CREDIT_KEY}%') AS moved,
     (SELECT SUM(ABS(COALESCE(back.total_amount_cents, back.total_cents))) FROM ${returnsTableSql('back')}
-      WHERE ${returnedSaleIdSql('back')} = wanted.value AND ${standingReturnSql('back')}) AS returned,
+      WHERE ${RETURNED}) AS returned,
+    (SELECT SUM(${jsonKeySql('line.metadata', 'valueCents')}) FROM ${returnsTableSql('back')}
+      CROSS JOIN transaction_items line ON line.transaction_id = back.id
+      WHERE ${RETURNED} AND line.deleted_at IS NULL AND ${jsonKeySql('line.metadata', 'notSupplied')}) AS unsupplied_refund,
     (SELECT MAX(0, COALESCE(short_supply_goods_cents, 0)) + MAX(0, COALESCE(short_supply_shipping_cents, 0))
       FROM sales WHERE sales.id = wanted.value) AS short_supply
   FROM json_each(?) wanted`;
@@ -101,6 +107,7 @@ function snapshotOf(linked: readonly LinkedRow[], sums: SaleSums): SaleLedgerSna
     creditSettledCents: wholeCents(sums.credit),
     ...(sums.moved ? { movedFromReturnsCents: wholeCents(sums.moved) } : {}),
     ...(sums.returned ? { returnedCents: wholeCents(sums.returned) } : {}),
+    ...(sums.unsupplied_refund ? { unsuppliedRefundCents: wholeCents(sums.unsupplied_refund) } : {}),
     ...(sums.short_supply ? { shortSupplyCents: wholeCents(sums.short_supply) } : {}),
   };
 }

@@ -94,6 +94,12 @@ export function PurchasesTab({
                   tone="warningStrong"
                 >{`Paid ${money(row.paidCents)} · Due ${money(row.dueCents)}`}</Line>
               )}
+              {row.unsuppliedPaidCents > 0 && (
+                <Line
+                  look="small"
+                  tone="warningStrong"
+                >{`${money(row.unsuppliedPaidCents)} was paid for goods that weren't supplied`}</Line>
+              )}
             </View>
             <View style={layout.trailing}>
               <Line look="strong">{money(row.totalCents)}</Line>

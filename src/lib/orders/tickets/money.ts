@@ -20,8 +20,8 @@ export interface OwedFigures {
   accountOwedCents?: Cents;
   /** Of what a till order owes, what a cheque is to pay that hasn't cleared. */
   waitingChequeCents?: number;
-  /** What came back of it: before it has left, only money for goods that aren't supplied. */
-  returnedCents?: Cents;
+  /** Was paid back for goods that aren't supplied. */
+  unsuppliedRefundCents?: Cents;
 }
 
 export const shortSupplyOf = (record: SalesRecord): number =>
@@ -34,10 +34,13 @@ export function cappedRemainderCents(record: SalesRecord, capCents?: Cents): num
 }
 
 /** The debt of a cash-on-delivery order falls by itself. Without an account, what was paid has to go back. */
-export function unsuppliedMoneyOf(record: SalesRecord, { accountOwedCents = null, returnedCents }: OwedFigures) {
+export function unsuppliedMoneyOf(
+  record: SalesRecord,
+  { accountOwedCents = null, unsuppliedRefundCents }: OwedFigures,
+) {
   const isBookedCod = accountOwedCents !== null && isCodPaymentMethodName(record.paymentMethod);
   const fallsCents = isBookedCod ? shortSupplyOf(record) : record.unpaidShortSupplyCents;
-  const shortCents = wholeCents(shortSupplyOf(record) - fallsCents - wholeCents(returnedCents));
+  const shortCents = wholeCents(shortSupplyOf(record) - fallsCents - wholeCents(unsuppliedRefundCents));
   const unpaidCents =
     accountOwedCents ?? record.totalCents - (record.buyerPaid ? record.totalCents : record.amountPaidCents);
   return {

@@ -100,7 +100,7 @@ async function sourcesOf(records: readonly SalesRecord[]): Promise<TicketSource[
       codRemainingCents: cod.get(record.id)?.remainingCents,
       posOwedCents: record.buyerPaid ? owed.get(record.id)?.askedCents : null,
       accountOwedCents: cod.get(record.id)?.collectCapCents ?? owed.get(record.id)?.accountCents,
-      returnedCents: short.get(record.id)?.returnedCents,
+      unsuppliedRefundCents: short.get(record.id)?.unsuppliedRefundCents,
       deliveryFeeCents: fees.get(record.id),
       waitingChequeCents: owed.get(record.id)?.chequeCents,
     }));

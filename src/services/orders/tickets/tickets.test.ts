@@ -8,6 +8,7 @@ import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import { apiClient } from '@/services/api';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
+import { loadCustomerHistory } from '@/services/sales/records/customer-history';
 import {
   CHEQUE,
   cocoaFor,
@@ -223,6 +224,8 @@ it.each([
     expect(ticket && outstandingCentsOf(ticket.money)).toBe(asked);
     expect(ticket?.charges).toMatchObject({ unsuppliedOnAccountCents: onAccount, unsuppliedPaidCents: paid });
     expect(await readBalance()).toBe(asked + onAccount);
+    const { purchases } = await loadCustomerHistory({ storeId, customerId: ticket?.customerId ?? '' });
+    expect(purchases).toMatchObject([{ id, unsuppliedPaidCents: paid }]);
   }
 });
 
