@@ -71,11 +71,11 @@ export async function readOpenSales(
   );
   const open: OpenSale[] = [];
   for (const sale of sales) {
-    const { shortSupplyCents = 0, returnedCents = 0 } = ledgers.get(sale.id) ?? {};
+    const { shortSupplyCents = 0, unsuppliedRefundCents = 0 } = ledgers.get(sale.id) ?? {};
     // What was booked for cash on delivery falls by itself.
     const unsuppliedCents = isCodPaymentMethodName(sale.payment_method)
       ? 0
-      : wholeCents(shortSupplyCents - returnedCents);
+      : wholeCents(shortSupplyCents - unsuppliedRefundCents);
     open.push({ sale, unsuppliedCents, ...openAmountsOf(sale, ledgers, bookings, chequeClears) });
   }
   return open.filter((debt) => debt.pickableCents + debt.awaitingCents > 0);

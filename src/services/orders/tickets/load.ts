@@ -135,7 +135,7 @@ async function loadPosOwed(db: ReadDb, records: readonly SalesRecord[]) {
     const ledger = ledgers.get(record.id);
     const chequeCents = Math.min(dueCents, openChequeCents(ledger?.rows));
     // A debt on the account doesn't fall with a short supply, but those goods aren't asked for at the counter.
-    const missingCents = isBooked ? wholeCents(shortSupplyOf(record) - (ledger?.returnedCents ?? 0)) : 0;
+    const missingCents = isBooked ? wholeCents(shortSupplyOf(record) - (ledger?.unsuppliedRefundCents ?? 0)) : 0;
     return {
       askedCents: wholeCents(dueCents - chequeCents - missingCents),
       accountCents: isBooked ? dueCents : null,

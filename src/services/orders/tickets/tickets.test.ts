@@ -7,7 +7,7 @@ import { buildPackingPages, findPackingPage, getPackedItemCount, withLineTicked 
 import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import { apiClient } from '@/services/api';
-import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
+import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { loadCustomerHistory } from '@/services/sales/records/customer-history';
 import {
   CHEQUE,
@@ -27,6 +27,7 @@ import { openDebtsOf } from '../../../../server/books/money/allocations';
 import { moneyOf } from '../../../../server/books/money/money-in';
 import { quoteSupply, recordSupply } from '../../../../server/books/orders/short-supply';
 import { TINY } from '../../../../server/testing';
+import { undo } from '../../../../test/undo';
 import { createFulfillmentBatch, markBatchPicked } from '../batches';
 import { closeFinishedBatches, packOrders, shortPickOrder } from '../packing';
 import { orderReportsService } from '../report';
@@ -250,6 +251,19 @@ it('asks for what an order on account needs, also after the missing half was tak
   await run(saleId, { type: 'settle', method: 'cash' });
   await sync();
   expect([await readBalance(), server().store.get('customers', TINY.customerId)?.credit_balance_cents]).toEqual([0, 0]);
+});
+
+it('asks for nothing once all that came of an order on account was brought back', async () => {
+  const id = await book('on_account', 0);
+  await short(id, 1);
+  await run(id, { type: 'confirm_goods' });
+  await run(id, { type: 'complete' });
+  await undo('return_some', id, null, 1);
+  const ticket = await ticketOf(id);
+  expect(ticket && outstandingCentsOf(ticket.money)).toBe(0);
+  expect(ticket?.charges.unsuppliedOnAccountCents).toBe(2000);
+  const { dueCents, unfinishedCents } = await listCustomerDebtLines(storeId, TINY.customerId);
+  expect([dueCents, unfinishedCents]).toEqual([2000, 2000]);
 });
 
 it.each([
