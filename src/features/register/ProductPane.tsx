@@ -10,6 +10,7 @@ import { TillFiscalOutletBanner } from '@/components/receipts/TillFiscalOutletBa
 import { useScan } from '@/components/shortcuts';
 import { isSaleInFront } from '@/lib/cart/mid-sale';
 import { tillProductColumns } from '@/lib/cart/till-layout';
+import { severalHaveCode, skuMatcher } from '@/lib/catalog/product-search';
 import { FIELD_STOCK_EMPTY_CATALOG_TITLE, FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
 import { announce } from '@/platform/screen/announce';
 import { closeOpenModals } from '@/platform/screen/modal-dismiss';
@@ -34,8 +35,6 @@ import { ProductGrid } from './tiles/ProductGrid';
 
 const loadScanner = async () => ({ default: (await import('./scanner/BarcodeScannerModal')).BarcodeScannerModal });
 const BarcodeScannerModal = lazy(loadScanner);
-
-const noProductHas = (code: string) => `No product has the code ${code.trim()}.`;
 
 interface ProductPaneProps extends RegisterScope {
   currencyCode: string;
@@ -89,9 +88,14 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
     actionsRef.current = actions;
   });
 
+  const notFound = (code: string) =>
+    catalog.state.getState().products.filter(skuMatcher(code)).length > 1
+      ? severalHaveCode(code)
+      : `No product has the code ${code.trim()}.`;
+
   function scan(code: string): ScanOutcome {
     const product = catalog.byCode(code);
-    if (!product) return { isAdded: false, message: noProductHas(code) };
+    if (!product) return { isAdded: false, message: notFound(code) };
     const isAdded = actionsRef.current.scan(product);
     return { isAdded, message: isAdded ? `Added ${product.name}` : `${product.name} was not added.` };
   }
@@ -112,7 +116,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
     const isUnknownCode = isScanned || !/\D/.test(text.trim());
     if (only && (others.length > 0 || isUnknownCode)) {
       setSearch((typedSince) => typedSince || text);
-      if (isUnknownCode) showWarningToast(noProductHas(text));
+      if (isUnknownCode) showWarningToast(notFound(text));
       return;
     }
     // First: a dialog gives the focus back to where it was.

@@ -1,4 +1,5 @@
 import { newId } from '@/lib/ids';
+import { isMakeBehind } from './product-search';
 
 // The barcodes and SKUs that a device makes up for a product whose own were left empty.
 
@@ -91,9 +92,18 @@ interface Named {
   sku?: string | null;
 }
 
+/** What tells an article from others of its name, which says the make of a part already. */
+export function numberBesideName(name: string, sku: string): string {
+  const words = sku.split(' ');
+  const parted = words.map((_, at) => [words.slice(0, at).join(' '), words.slice(at).join(' ')] as const);
+  return parted.find(([number, make]) => isMakeBehind(number, make, name))?.[0] ?? sku;
+}
+
 /** As the till names what shares its name with another article. Such a number mustn't be cut off. */
-export const endsInSku = <Article extends Named>(article: Article): article is Article & { sku: string } =>
-  Boolean(article.sku) && article.name.endsWith(` ${article.sku}`);
+export function numberInName({ name, sku }: Named): string | undefined {
+  const number = sku && numberBesideName(name, sku);
+  return number && name.endsWith(` ${number}`) ? number : undefined;
+}
 
 /** Always gives a code: the last resort isn't tested. */
 export async function allocateUniqueSku(options: {

@@ -30,14 +30,34 @@ export const plainSkuSql = (word: string): string =>
     'p.sku',
   );
 
-/** By the whole code, with whatever separators. A few digits are rather the end of a receipt's number or a phone's. */
-export function skuMatcher(typed: string): (sku: string | null | undefined) => boolean {
+interface Article {
+  name?: string | null;
+  sku?: string | null;
+}
+
+const wordsOf = (text: string) => ` ${text.toLowerCase().replace(/[^\p{L}\d]+/gu, ' ')} `;
+
+/** Behind a car maker's number stands the make that the part is named for. "A54 BLACK" is no such code. */
+export const isMakeBehind = (number: string, make: string, name: string | null | undefined): boolean =>
+  /(?:\d\D*){5}/.test(number) && wordsOf(name ?? '').includes(wordsOf(make));
+
+/**
+ * By the whole code, with whatever separators, or by a car maker's number alone: other makes have it too, so the Akebono
+ * brake pad is "04465-02221 Akebono". A few digits are rather the end of a receipt's number or a phone's.
+ */
+export function skuMatcher(typed: string): (article: Article) => boolean {
   const plain = typed.replace(SEPARATORS, '');
   if (/^\d{0,4}$/.test(plain)) return () => false;
   const signs = [...plain].map((sign) => sign.replace(/\W/, '\\$&'));
-  const written = new RegExp(`^${signs.join('[ ./-]*')}$`, 'i');
-  return (sku) => Boolean(sku) && written.test(sku ?? '');
+  const written = new RegExp(`^${signs.join('[ ./-]*')}(?: (.+))?$`, 'i');
+  return ({ name, sku }) => {
+    const [found, make = ''] = written.exec(sku ?? '') ?? [];
+    return found !== undefined && (!make || isMakeBehind(plain, make, name));
+  };
 }
+
+export const severalHaveCode = (code: string): string =>
+  `Several products have the code ${code.trim()}. Choose one by its name.`;
 
 /**
  * What a product is found by: its name, and a line for each of its codes. The SKU without its separators stands there in

@@ -1,6 +1,6 @@
 import { cartLinePartnerPriceLabel } from '@/lib/cart/partner-labels';
 import type { CartLine, PartnerPricing } from '@/lib/cart/records';
-import { endsInSku } from '@/lib/catalog/product-codes';
+import { numberInName } from '@/lib/catalog/product-codes';
 import { lineTotalCents } from '@/lib/money/line-total';
 import {
   buildTaxBreakdownSnapshot,
@@ -55,7 +55,7 @@ export function toTransactionItem(
       tax_exempt: taxExempt,
       ...(priceBookLabel && { price_book_label: priceBookLabel }),
       // What tells it from others of its name, which a receipt mustn't cut.
-      ...(endsInSku(line) && { sku: line.sku }),
+      sku: numberInName(line),
     },
   };
 }

@@ -1,11 +1,20 @@
 import { expect, test } from 'vitest';
 import { applyCatalogCheck, type CatalogKey, matchCatalog } from './catalog-check';
 import { type ExtractionJob, editIntakeRow, mergeExtraction, recoverIntakeRow, stageRowImages } from './editing';
-import { INTAKE_DRAFT_LIMIT, landingLine, mergeIntoDraft, summarizeIntakeUpload, uploadAddLabel } from './landing';
+import {
+  INTAKE_DRAFT_LIMIT,
+  landingLine,
+  mergeIntoDraft,
+  parseIntakeUpload,
+  summarizeIntakeUpload,
+  uploadAddLabel,
+} from './landing';
 import { barcodeKey, jumpToBarcode, libraryProductToRow, libraryTerm } from './library';
 import { importedTombstone, intakeNameKey, planDraftMerge, tombstoneRow } from './merge';
 import type { BulkRowPackaging } from './packaging';
+import { sniffBulkProductsCsv } from './product-list';
 import { inferWeighedSizeFromName, settleRowPackagingForProfile } from './profile';
+import { reviewBulkImport } from './review';
 import { type BulkProductRow, createEmptyBulkRow } from './row';
 import { rowPackaging } from './row-packaging';
 
@@ -45,6 +54,36 @@ test('a list that comes again adds nothing, and brings up to date only what nobo
   expect(plan([{ ...old, publishAttemptAt: 1 }], [dearer])).toEqual({ add: 0, update: 0, skippedUncertain: 1 });
   const gone = tombstoneRow(importedTombstone({ ...old, publishedProductId: 'p' }));
   expect(plan([], [dearer], [gone])).toEqual({ add: 0, update: 0, alreadyImported: 1 });
+});
+
+const partsList = (...lines: string[]) => {
+  const text = ['Part Number,Item,Brand,Price', ...lines].join('\n');
+  const fields = sniffBulkProductsCsv(text).columns.map(({ field }) => field);
+  return parseIntakeUpload({ text, fields, options: {} }).rows;
+};
+const TOYOTA = '04465-02221,Brake pad,Toyota,330';
+const AKEBONO = '04465-02221,Brake pad,Akebono,240';
+
+test('another make of a part is another product, in one list and in the next, and each is known again', () => {
+  expect(reviewBulkImport(partsList(TOYOTA, AKEBONO)).ready).toHaveLength(2);
+  const imported = partsList(TOYOTA).map((row) => tombstoneRow(importedTombstone({ ...row, publishedProductId: 'p' })));
+  const { add, alreadyImported } = planDraftMerge([], partsList(AKEBONO, TOYOTA.replace('330', '350')), { imported });
+  expect([add.map(({ name }) => name), alreadyImported]).toEqual([['Akebono Brake pad'], 1]);
+});
+
+test('rows of earlier versions, with a car maker’s number alone, are known again and get their make', () => {
+  const [toyota, akebono] = partsList(TOYOTA, AKEBONO).map(({ partNumber = '', sourceKey, ...row }) => ({
+    ...row,
+    sku: partNumber,
+    sourceKey: `${sourceKey} before`,
+  })) as [BulkProductRow, BulkProductRow];
+  const imported = [tombstoneRow(importedTombstone({ ...toyota, publishedProductId: 'p' }))];
+  const ofAnotherCar = TOYOTA.replace('02221', '12630');
+  const { add, update, alreadyImported } = planDraftMerge([akebono], partsList(ofAnotherCar, TOYOTA, AKEBONO), {
+    imported,
+  });
+  expect([add.map(({ sku }) => sku), alreadyImported]).toEqual([['04465-12630 Toyota'], 1]);
+  expect(update).toMatchObject([{ id: akebono.id, next: { sku: '04465-02221 Akebono' } }]);
 });
 
 test('a row that was sent without an answer comes back under its old request', () => {

@@ -144,7 +144,7 @@ export const FIELDS = [
   },
 ] as const;
 
-/** Headings of codes below which some lists have the names. */
+/** Headings of a car maker's numbers, below which some lists have the names. */
 export const PART_NUMBERS = words(`
   part_number oem_no oem_number oe_no oe_number catalogue_no catalogue_number catalog_no catalog_number
 `);

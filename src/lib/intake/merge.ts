@@ -168,12 +168,16 @@ function matchLines(
   const byFallback = indexed(pool, fallbackIdentities);
   const claimed = new Set<string>();
   const matches = new Map<BulkProductRow, BulkProductRow>();
-  const pass = (index: Index, keysOf: (row: BulkProductRow) => (string | null | undefined)[]) => {
+  const pass = (
+    index: Index,
+    keysOf: (row: BulkProductRow) => (string | null | undefined)[],
+    isIt: (row: BulkProductRow, line: BulkProductRow) => boolean = () => true,
+  ) => {
     if (index.size === 0) return;
     for (const line of lines) {
       if (matches.has(line)) continue;
       for (const key of keysOf(line)) {
-        const match = key && index.get(key)?.find(({ id }) => !claimed.has(id));
+        const match = key && index.get(key)?.find((row) => !claimed.has(row.id) && isIt(row, line));
         if (!match) continue;
         claimed.add(match.id);
         matches.set(line, match);
@@ -186,6 +190,8 @@ function matchLines(
   // A line that lost its barcode finds its row by the code, and the other way round.
   pass(byPrimary, fallbackIdentities);
   pass(byFallback, (line) => [rowIdentity(line)]);
+  // In rows of earlier versions a part has the car maker's number without its make.
+  pass(byFallback, fallbackIdentities, (row, line) => row.sku === line.partNumber);
   return matches;
 }
 

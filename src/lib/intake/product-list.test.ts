@@ -104,6 +104,16 @@ test('a part that only has a number is called by it, and not by the car that it 
   expect(read('Part Number,Model,Price\n90915-YZZD2,Corolla,330').rows).toMatchObject([{ name: '90915-YZZD2' }]);
 });
 
+test.each([
+  ['Part Number,Item,Brand,Price\n04465-02221,Brake pad,Akebono,240', '04465-02221 Akebono'],
+  ['Item,Make,OEM No,Price\nTie rod,555,45046-39335,240', '45046-39335 555'],
+  ['Part Number,Item,Brand,Price\n04465-02221,Brake pad,N/A,240', '04465-02221'],
+  // A supplier's own code is one product's already.
+  ['Part No,Item,Brand,Price\nAK-2221,Brake pad,Akebono,240', 'AK-2221'],
+])('a car maker’s number is a code only with its make: %s', (list, sku) => {
+  expect(read(list).rows).toMatchObject([{ sku }]);
+});
+
 test('reads a list as shops have it: each line is right or asks its one question', () => {
   const { rows, errors } = read(LIST);
   expect(errors).toEqual([]);

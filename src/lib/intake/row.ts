@@ -97,6 +97,8 @@ export interface BulkProductRow {
   id: string;
   name: string;
   sku: string;
+  /** The car maker's number, where `sku` names the make behind it. */
+  partNumber?: string;
   barcode: string;
   /** The outlet's; without one it is the cedi. */
   currency?: string;

@@ -13,7 +13,7 @@ import type { CartLine } from '@/lib/cart/records';
 import { formatSellQuantityValue, stepSellQuantity } from '@/lib/cart/sell-quantity';
 import { getCartLineMaxQuantity, lineIsOutOfStock, unsellableReason } from '@/lib/cart/stock-caps';
 import { formatQuantity } from '@/lib/cart/unit-quantity';
-import { endsInSku } from '@/lib/catalog/product-codes';
+import { numberInName } from '@/lib/catalog/product-codes';
 import { formatCurrency } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -50,7 +50,7 @@ export const CartProductGroup = memo(function CartProductGroup({ group, ...look 
             <AppText
               variant="sm"
               weight="semiBold"
-              numberOfLines={lines.some(endsInSku) ? undefined : 2}
+              numberOfLines={lines.some(numberInName) ? undefined : 2}
               style={{ color: colors.neutralStrong }}
             >
               {name}

@@ -81,3 +81,24 @@ it.each([
 ])('scanning "%s"', (code, name) => {
   expect(lookupProductByScan(buildProductBarcodeIndex(products), code)?.name).toBe(name);
 });
+
+const parts = [
+  productOf('Toyota Brake pad', { sku: '04465-02221 Toyota' }),
+  productOf('Akebono Brake pad', { sku: '0446502221 Akebono' }),
+  productOf('555 Tie rod', { sku: '45046-39335 555' }),
+  productOf('Oil filter (Bosch)', { sku: '90915-YZZD2 Bosch' }),
+  productOf('Red dress', { sku: '10025 RED' }),
+  productOf('Dress', { sku: '10025' }),
+  productOf('Samsung A54 black', { sku: 'A54 BLACK' }),
+];
+
+it.each([
+  ['45046-39335', '555 Tie rod'],
+  ['90915-YZZD2', 'Oil filter (Bosch)'],
+  ['04465-02221', undefined],
+  ['04465-02221 Toyota', 'Toyota Brake pad'],
+  ['10025', 'Dress'],
+  ['A54', undefined],
+])('a car maker’s number alone is the code of the only make that has it: "%s"', (code, name) => {
+  expect(lookupProductByScan(buildProductBarcodeIndex(parts), code)?.name).toBe(name);
+});

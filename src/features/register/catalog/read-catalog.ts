@@ -1,5 +1,5 @@
 import type { CatalogProduct } from '@/lib/catalog/product';
-import { isMadeUpSku } from '@/lib/catalog/product-codes';
+import { isMadeUpSku, numberBesideName } from '@/lib/catalog/product-codes';
 import { searchTextOf } from '@/lib/catalog/product-search';
 import { overlayCatalogWithFieldStock } from '@/lib/field/field-selling';
 
@@ -47,7 +47,9 @@ function namesIn(catalog: readonly CatalogProduct[]): (product: CatalogProduct) 
   for (const key of catalog.map(keyOf)) (seen.has(key) ? shared : seen).add(key);
   return (product) => {
     const { name, sku } = product;
-    return sku && shared.has(keyOf(product)) && !isMadeUpSku(sku, name) ? `${name.trim()} ${sku}` : name;
+    return sku && shared.has(keyOf(product)) && !isMadeUpSku(sku, name)
+      ? `${name.trim()} ${numberBesideName(name, sku)}`
+      : name;
   };
 }
 

@@ -13,7 +13,7 @@ import { FittedFigure } from '@/components/money/FittedFigure';
 import { resolveRegisterSellOption } from '@/lib/cart/sell-options';
 import { isTakingOrder } from '@/lib/cart/stock-caps';
 import { compactUnitLabel, formatQuantity, isMeasureUnit } from '@/lib/cart/unit-quantity';
-import { endsInSku } from '@/lib/catalog/product-codes';
+import { numberInName } from '@/lib/catalog/product-codes';
 import { fieldRegisterStockLabel } from '@/lib/field/field-selling';
 import { formatCurrency } from '@/lib/money';
 import { addBaseQuantities } from '@/lib/quantities';
@@ -131,10 +131,11 @@ const WHOLE_NAME = 30;
 
 /** What tells an article from others of its name stands behind it, or where a long name doesn't cut it off: before it, or by the stock. */
 function nameOnTile(product: RegisterProduct, isRow: boolean): { name: string; number: string | null } {
-  if (product.name.length <= WHOLE_NAME || !endsInSku(product)) return { name: product.name, number: null };
-  const { name, sku } = product;
-  const others = name.slice(0, -sku.length - 1);
-  return isRow ? { name: `${sku} ${others}`, number: null } : { name: others, number: sku };
+  const { name } = product;
+  const number = numberInName(product);
+  if (name.length <= WHOLE_NAME || !number) return { name, number: null };
+  const others = name.slice(0, -number.length - 1);
+  return isRow ? { name: `${number} ${others}`, number: null } : { name: others, number };
 }
 
 /** A bare number beside a price could be anything. */

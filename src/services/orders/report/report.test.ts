@@ -185,11 +185,17 @@ it('finds a sale by the whole barcode or SKU of what was sold, and not by its di
   const find = (search: string) => filterReportRows(rows, { origin: 'all', statuses: [] }, [], search).length;
   expect([barcode, `0${barcode}`, barcode.slice(0, -1)].map(find)).toEqual([1, 1, 0]);
   expect(['COCOA-400', ' cocoa-400 ', 'COCOA400', 'COCOA-40', 'OCOA-400'].map(find)).toEqual([1, 1, 1, 0, 0]);
+  const findAs = (productSku: string, search: string) => {
+    const sold = { productSku, productName: 'Akebono Brake pad' };
+    const coded = rows.map((row) => ({
+      ...row,
+      searchText: '',
+      items: row.items.map((item) => ({ ...item, ...sold })),
+    }));
+    return filterReportRows(coded, { origin: 'all', statuses: [] }, [], search).length;
+  };
   // Of a receipt's number or a phone's, people type the end.
-  const numbered = rows.map((row) => ({
-    ...row,
-    searchText: '',
-    items: row.items.map((item) => ({ ...item, productSku: '1204' })),
-  }));
-  expect(filterReportRows(numbered, { origin: 'all', statuses: [] }, [], '1204')).toEqual([]);
+  expect(findAs('1204', '1204')).toBe(0);
+  const numbers = ['04465-02221', '0446502221', '04465'];
+  expect(numbers.map((typed) => findAs('04465-02221 Akebono', typed))).toEqual([1, 1, 0]);
 });

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useScan } from '@/components/shortcuts';
+import { severalHaveCode, skuMatcher } from '@/lib/catalog/product-search';
 import { barcodeMatcher } from '@/lib/intake/library';
 import type { DraftLine, StockloomProduct } from '@/lib/stock/workspace';
 import { useStockloom } from '../StockloomProvider';
@@ -27,11 +28,13 @@ export function useScannedProduct(
   const early = useRef<string[]>([]);
   const scan = (code: string, tellUnknown: (text: string) => void, hasWaited = false) => {
     const isCode = barcodeMatcher(code);
+    const [only, another] = products.filter(skuMatcher(code));
     const found =
       products.find(({ barcode, sku }) => barcode === code || sku === code) ??
-      products.find(({ barcode }) => isCode(barcode));
+      products.find(({ barcode }) => isCode(barcode)) ??
+      (another ? undefined : only);
     if (found) take(found, hasWaited);
-    else tellUnknown(`No product found for barcode: ${code}`);
+    else tellUnknown(another ? severalHaveCode(code) : `No product found for barcode: ${code}`);
   };
   // An alert would have to be tapped away before the next article.
   const hear = (code: string) => (isReady ? scan(code, showErrorToast) : void early.current.push(code));
