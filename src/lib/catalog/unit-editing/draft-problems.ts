@@ -29,7 +29,7 @@ export function findDraftProblem(draft: UnitsDraft): FormProblem | null {
   if (parseRequiredPriceCents(draft.base.sellPrice) === null) return BASE_PRICE_REQUIRED;
   try {
     const stack = buildStackFromPayload(payloadFromDraft(draft, (card) => normalizeUnitKey(card.unit.name)));
-    const message = cheapPackProblem(stack);
+    const message = cheapPackProblem(stack, draft.outletCents);
     if (message) return { title: 'Check the units', message };
   } catch (error) {
     if (error instanceof UomConfiguratorAdapterError) return { title: 'Check the units', message: error.message };

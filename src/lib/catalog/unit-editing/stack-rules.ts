@@ -47,14 +47,17 @@ function baseProblem(
   return `${name} has an invalid pack size. Only the base unit can contain exactly 1 base unit, and every unit must contain more than 0.`;
 }
 
-/** Half a loaf that was typed as a pack of two: each sale would take two loaves off the stock. */
-export function cheapPackProblem(stack: readonly StackEntry[]): string | null {
+/**
+ * Half a loaf that was typed as a pack of two: each sale would take two loaves off the stock. Where the outlet charges less
+ * for one than the catalog does, a pack may cost less, too.
+ */
+export function cheapPackProblem(stack: readonly StackEntry[], outletCents = Number.POSITIVE_INFINITY): string | null {
   const sold = stack.filter((row) => row.allow_selling);
   // Who sells whole cartons and keeps the piece off the till needs no right price for it.
   const one = sold.find((row) => row.conversion_factor === 1 && row.pos_enabled !== false);
+  const oneCents = Math.min(one?.sell_price_cents ?? 0, outletCents);
   const pack = sold.find(
-    ({ conversion_factor: size, sell_price_cents: cents }) =>
-      (size ?? 0) >= 2 && isPositive(cents) && cents < (one?.sell_price_cents ?? 0),
+    ({ conversion_factor: size, sell_price_cents: cents }) => (size ?? 0) >= 2 && isPositive(cents) && cents < oneCents,
   );
   if (!pack) return null;
   const held = `${pack.conversion_factor} ${pluralUnitLabel(one?.display_name ?? '')}`;

@@ -143,6 +143,12 @@ describe('the units editor', () => {
   ])('with %j and base %j says %s', (crate, base, message) =>
     expect(findDraftProblem(edited(crate, base))?.message).toBe(message),
   );
+
+  it('lets a pack cost less than one does in the catalog, where the outlet charges less for one', () => {
+    const draft = draftFromStored({ ...STORED, outletPrices: new Map([['bottle', 50]]) }, []);
+    const packs = draft.packs.map((pack) => ({ ...pack, sellPrice: '4' }));
+    expect(findDraftProblem({ ...draft, packs })).toBeNull();
+  });
 });
 
 it.each([

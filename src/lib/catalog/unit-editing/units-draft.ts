@@ -55,6 +55,8 @@ export interface UnitsDraft {
   base: UnitCardDraft;
   packs: UnitCardDraft[];
   defaults?: UomConfiguratorPayload['defaults'];
+  /** What the open outlet charges for one base unit, where that is a price of its own. */
+  outletCents?: number;
 }
 
 export const cardsOf = ({ base, packs }: UnitsDraft): UnitCardDraft[] => [base, ...packs];
@@ -122,7 +124,8 @@ export function draftFromStored(stored: StoredUnits, pool: readonly GlobalUnitCh
     sellPriceCents: payload.basePriceCents || stored.priceCents || null,
     buyCostCents: payload.baseBuyCostCents ?? stored.costCents,
   });
-  return { base, packs: payload.sellingUnits.map(cardOf), defaults: payload.defaults };
+  const outletCents = stored.outletPrices.get(payload.baseUomId);
+  return { base, packs: payload.sellingUnits.map(cardOf), defaults: payload.defaults, outletCents };
 }
 
 export function draftFromPreset(preset: UnitPreset, pool: readonly GlobalUnitChoice[]): UnitsDraft {

@@ -50,9 +50,12 @@ const entryOf = ({ name, factor, price, isSaved, ...entry }: StackDraft): StackE
 const contentOf = (stack: readonly StackDraft[]): string => JSON.stringify(stack.map(entryOf));
 
 /** A blank would be saved as a pack of 1, and a price that is none as no price. */
-function typedProblem(stack: readonly StackDraft[]): string | null {
+function typedProblem(stack: readonly StackDraft[], outletCents?: number): string | null {
   const wrong = stack.find(({ factor, price }) => !positiveQuantity(factor) || parseOptionalCostCents(price).invalid);
-  if (!wrong) return cheapPackProblem(stack.map((unit) => ({ ...entryOf(unit), display_name: unit.name })));
+  if (!wrong) {
+    const named = stack.map((unit) => ({ ...entryOf(unit), display_name: unit.name }));
+    return cheapPackProblem(named, outletCents);
+  }
   return positiveQuantity(wrong.factor)
     ? `The price of one ${wrong.name} is no amount.`
     : missingSizeMessage(wrong.name);
@@ -101,7 +104,7 @@ export function useUomConfig(productId: string | undefined) {
 
   const save = async () => {
     if (!productId || !product.data) return;
-    const typed = typedProblem(stack);
+    const typed = typedProblem(stack, product.data.outletPrices.get(product.data.baseUomId ?? ''));
     if (typed) return showError('Validation required', typed);
     try {
       const { baseUomId, units: current } = await loadProduct(productId, storeId, currencyCode);
