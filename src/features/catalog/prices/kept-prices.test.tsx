@@ -2,7 +2,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
-import { renderOnDevice } from '@/components/testing';
+import { renderOnDevice, untilRead } from '@/components/testing';
 import { resolvePosUnitPriceCents } from '@/lib/pricing/unit-price';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { loadRegisterCatalog } from '@/services/catalog/product-service/reads';
@@ -49,7 +49,10 @@ it('picks all that its search shows, and no more than was meant', async () => {
     <PriceSessionPages session={session} title="Update prices" merchantId={merchantId} onLeave={() => {}} />,
   );
   fireEvent.change(await screen.findByPlaceholderText(/^Search product name/), { target: { value: 'oil 25' } });
-  fireEvent.click(await screen.findByRole('button', { name: 'Pick all 1' }));
+  const pickAll = await screen.findByRole('button', { name: 'Pick all 1' });
+  // A press in the very moment in which the name changes is still one of the former button.
+  await untilRead();
+  fireEvent.click(pickAll);
   await waitFor(() => expect(session.state.getState().picked).toEqual(['Sunhill oil 25 l']));
 });
 
