@@ -27,6 +27,8 @@ export interface CustomerPurchaseRow {
   neverSoldCents: number;
   /** What was paid for goods that were never supplied, until it is refunded. */
   unsuppliedPaidCents: number;
+  /** Of what is due. */
+  unsuppliedOnAccountCents: number;
   paymentMethodLabel: string;
   statusLabel: string;
   isCancelled: boolean;
@@ -77,7 +79,7 @@ function purchaseOf(sale: PurchasedSale, ledger: SaleLedgerSnapshot | undefined)
   const due = shown.allocationsIncomplete ? null : ledgerOwedCentsOf(order);
   const accountOwedCents = ledgerDebtSaleOwedFromSnapshot(ledger) === null ? null : due;
   const { unsuppliedRefundCents } = ledger ?? {};
-  const { unsuppliedPaidCents } = unsuppliedMoneyOf(sale, { accountOwedCents, unsuppliedRefundCents });
+  const unsupplied = unsuppliedMoneyOf(sale, { accountOwedCents, unsuppliedRefundCents });
   return {
     id: sale.id,
     placedAt: sale.createdAt,
@@ -85,7 +87,8 @@ function purchaseOf(sale: PurchasedSale, ledger: SaleLedgerSnapshot | undefined)
     itemSummary: customerPurchaseItemSummary(sale.firstItemName, sale.lineItemCount),
     totalCents,
     neverSoldCents: sale.unpaidShortSupplyCents,
-    unsuppliedPaidCents: isCancelled || shown.key === 'returned' ? 0 : unsuppliedPaidCents,
+    ...unsupplied,
+    ...((isCancelled || shown.key === 'returned') && { unsuppliedPaidCents: 0 }),
     paymentMethodLabel: orderPaymentMethodLabel(order, shown),
     statusLabel: shown.statusLabel,
     isCancelled,

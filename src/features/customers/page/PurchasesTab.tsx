@@ -98,7 +98,7 @@ export function PurchasesTab({
                 <Line
                   look="small"
                   tone="warningStrong"
-                >{`${money(row.unsuppliedPaidCents)} was paid for goods that weren't supplied`}</Line>
+                >{`${money(row.unsuppliedPaidCents)} was paid${row.unsuppliedOnAccountCents > 0 ? ` and ${money(row.unsuppliedOnAccountCents)} is due` : ''} for goods that weren't supplied`}</Line>
               )}
             </View>
             <View style={layout.trailing}>
