@@ -248,11 +248,14 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
     const room = Math.min(openOn(store, sale), owedAtCheckout(store, sale) - appliedTo(store, sale));
     return room > 0 ? Math.max(0, room - paidInVain(saleId)) : room;
   };
-  // By the store credit of a cancel, which left no room for other money until a hand-over overruled it.
+  // By the store credit of a cancel, which left no room for other money until a hand-over overruled it, or by money that
+  // the server put there until its till said what it was for.
   const paidInVain = (saleId: string) =>
     sum(
-      store
-        .having('use_credit_allocations', 'sale_id', saleId)
+      [
+        ...store.having('use_credit_allocations', 'sale_id', saleId),
+        ...store.having('payment_allocations', 'sale_id', saleId).filter((share) => share.is_placed),
+      ]
         .filter((share) => share.status === 'reversed')
         .map((share) => share.amount_cents),
     );
@@ -267,7 +270,11 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
       .filter((row) => String(row.created_at) <= String(payment.created_at));
     const shares = ledger
       .flatMap(({ id }) => store.having('payment_balance_allocations', 'credit_transaction_id', String(id)))
-      .filter((share) => share.status === 'applied');
+      // Somebody else's left no room for this payment, and has been put on an order since.
+      .filter(
+        ({ status, credit_transaction_id: id }) =>
+          status === 'applied' || (id !== paymentId && placedOn(null, String(id)).length > 0),
+      );
     const unpaid = sum(debts.map((row) => row.amount_cents)) - sum(shares.map((share) => share.amount_cents));
     // Store credit that was spent since may have stood against it when the payment came.
     const spent = sum(ledger.filter(spendsStoreCredit).map((row) => row.amount_cents));
