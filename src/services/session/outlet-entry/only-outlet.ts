@@ -19,10 +19,11 @@ export async function enterOnlyOutlet(storeId: string, enter: () => Promise<void
 /** The name of the outlet that this device sells for, unless it's this one. */
 async function readOutletBefore(storeId: string): Promise<string | null> {
   const outlets = await withLocalDb((db) => db.getAllAsync<OutletSales>(RECENT_SALES_SQL));
-  if (outlets.length === 0) return readOutletOpenBefore(storeId);
   const own = outlets.find(({ id }) => id === storeId)?.sales ?? 0;
-  // Who helps out here sells for their own outlet: whoever works here every day isn't told because of them.
-  return outlets.find(({ id, sales }) => id !== storeId && sales > 3 * own)?.name ?? null;
+  // Who helps out here sells for their own outlet: whoever works here every day isn't told because of them. Nor because of a
+  // few sales where nobody pays in cash: what is charged online is sold by the server.
+  const other = outlets.find(({ id, sales }) => id !== storeId && sales > 3 * Math.max(own, 1));
+  return other || own > 0 ? (other?.name ?? null) : readOutletOpenBefore(storeId);
 }
 
 interface OutletSales {
