@@ -10,7 +10,7 @@ import { TillFiscalOutletBanner } from '@/components/receipts/TillFiscalOutletBa
 import { useScan } from '@/components/shortcuts';
 import { isSaleInFront } from '@/lib/cart/mid-sale';
 import { tillProductColumns } from '@/lib/cart/till-layout';
-import { severalHaveCode, skuMatcher } from '@/lib/catalog/product-search';
+import { articlesBySku, severalHaveCode } from '@/lib/catalog/product-search';
 import { FIELD_STOCK_EMPTY_CATALOG_TITLE, FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
 import { announce } from '@/platform/screen/announce';
 import { closeOpenModals } from '@/platform/screen/modal-dismiss';
@@ -89,7 +89,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
   });
 
   const notFound = (code: string) =>
-    catalog.state.getState().products.filter(skuMatcher(code)).length > 1
+    articlesBySku(catalog.state.getState().products, code.trim()).length > 1
       ? severalHaveCode(code)
       : `No product has the code ${code.trim()}.`;
 

@@ -1,5 +1,5 @@
 import { newId } from '@/lib/ids';
-import { isMakeBehind } from './product-search';
+import { numberBesideName } from './product-search';
 
 // The barcodes and SKUs that a device makes up for a product whose own were left empty.
 
@@ -90,13 +90,6 @@ export function isMadeUpSku(sku: string, name: string): boolean {
 interface Named {
   name: string;
   sku?: string | null;
-}
-
-/** What tells an article from others of its name, which says the make of a part already. */
-export function numberBesideName(name: string, sku: string): string {
-  const words = sku.split(' ');
-  const parted = words.map((_, at) => [words.slice(0, at).join(' '), words.slice(at).join(' ')] as const);
-  return parted.find(([number, make]) => isMakeBehind(number, make, name))?.[0] ?? sku;
 }
 
 /** As the till names what shares its name with another article. Such a number mustn't be cut off. */

@@ -30,30 +30,47 @@ export const plainSkuSql = (word: string): string =>
     'p.sku',
   );
 
-interface Article {
-  name?: string | null;
-  sku?: string | null;
-}
-
-const wordsOf = (text: string) => ` ${text.toLowerCase().replace(/[^\p{L}\d]+/gu, ' ')} `;
-
-/** Behind a car maker's number stands the make that the part is named for. "A54 BLACK" is no such code. */
-export const isMakeBehind = (number: string, make: string, name: string | null | undefined): boolean =>
-  /(?:\d\D*){5}/.test(number) && wordsOf(name ?? '').includes(wordsOf(make));
+/** A car maker's number is long: "10025" and "A54" are somebody's own, and "10025 RED" is another article than "10025". */
+const isCarMakersNumber = (code: string): boolean =>
+  plainCode(code).length >= LEAST_PART_NUMBER && /(?:\d\D*){5}/.test(code);
 
 /**
  * By the whole code, with whatever separators, or by a car maker's number alone: other makes have it too, so the Akebono
  * brake pad is "04465-02221 Akebono". A few digits are rather the end of a receipt's number or a phone's.
  */
-export function skuMatcher(typed: string): (article: Article) => boolean {
+export function skuMatcher(typed: string): (sku: string | null | undefined) => boolean {
   const plain = typed.replace(SEPARATORS, '');
   if (/^\d{0,4}$/.test(plain)) return () => false;
   const signs = [...plain].map((sign) => sign.replace(/\W/, '\\$&'));
-  const written = new RegExp(`^${signs.join('[ ./-]*')}(?: (.+))?$`, 'i');
-  return ({ name, sku }) => {
-    const [found, make = ''] = written.exec(sku ?? '') ?? [];
-    return found !== undefined && (!make || isMakeBehind(plain, make, name));
-  };
+  const written = new RegExp(`^${signs.join('[ ./-]*')}${isCarMakersNumber(typed) ? '(?: .+)?' : ''}$`, 'i');
+  return (sku) => Boolean(sku) && written.test(sku ?? '');
+}
+
+const wordsOf = (text: string) => ` ${text.toLowerCase().replace(/[^\p{L}\d]+/gu, ' ')} `;
+
+/** The SKU of a part whose name says its make already: without that. */
+export function numberBesideName(name: string, sku: string): string {
+  const words = sku.split(' ');
+  const numbers = words.map((_, at) => words.slice(0, at).join(' ')).filter(isCarMakersNumber);
+  return numbers.find((number) => wordsOf(name).includes(wordsOf(sku.slice(number.length + 1)))) ?? sku;
+}
+
+interface Article {
+  name?: string | null;
+  sku?: string | null;
+}
+
+/**
+ * Whom a scanned code means by its SKU: one article, or several makes of a part, of which somebody has to choose. Beside one
+ * that has the very code, "20012345 CTN" is another make only where its name says so.
+ */
+export function articlesBySku<Item extends Article>(articles: readonly Item[], code: string): Item[] {
+  const own = articles.find(({ sku }) => sku && sku === code);
+  if (own && !isCarMakersNumber(code)) return [own];
+  const isSku = skuMatcher(code);
+  const found = articles.filter((article) => article !== own && isSku(article.sku));
+  if (!own) return found;
+  return [own, ...found.filter(({ name, sku }) => name && sku && numberBesideName(name, sku) !== sku)];
 }
 
 export const severalHaveCode = (code: string): string =>

@@ -86,7 +86,12 @@ const parts = [
   productOf('Toyota Brake pad', { sku: '04465-02221 Toyota' }),
   productOf('Akebono Brake pad', { sku: '0446502221 Akebono' }),
   productOf('555 Tie rod', { sku: '45046-39335 555' }),
+  productOf('Brake shoe Hilux', { sku: '04495-0K120 Toyota' }),
+  // From before its make stood in the code.
+  productOf('Toyota Oil filter', { sku: '90915-YZZD2' }),
   productOf('Oil filter (Bosch)', { sku: '90915-YZZD2 Bosch' }),
+  productOf('Milo', { sku: '60010873' }),
+  productOf('Milo carton', { sku: '60010873 CTN' }),
   productOf('Red dress', { sku: '10025 RED' }),
   productOf('Dress', { sku: '10025' }),
   productOf('Samsung A54 black', { sku: 'A54 BLACK' }),
@@ -94,7 +99,9 @@ const parts = [
 
 it.each([
   ['45046-39335', '555 Tie rod'],
-  ['90915-YZZD2', 'Oil filter (Bosch)'],
+  ['04495-0K120', 'Brake shoe Hilux'],
+  ['90915-YZZD2', undefined],
+  ['60010873', 'Milo'],
   ['04465-02221', undefined],
   ['04465-02221 Toyota', 'Toyota Brake pad'],
   ['10025', 'Dress'],

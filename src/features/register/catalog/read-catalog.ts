@@ -1,6 +1,6 @@
 import type { CatalogProduct } from '@/lib/catalog/product';
-import { isMadeUpSku, numberBesideName } from '@/lib/catalog/product-codes';
-import { searchTextOf } from '@/lib/catalog/product-search';
+import { isMadeUpSku } from '@/lib/catalog/product-codes';
+import { numberBesideName, searchTextOf } from '@/lib/catalog/product-search';
 import { overlayCatalogWithFieldStock } from '@/lib/field/field-selling';
 
 import { productService } from '@/services/catalog/product-service';

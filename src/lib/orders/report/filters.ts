@@ -77,10 +77,7 @@ export function filterReportRows<Row extends SearchableRow>(
   const isCode = barcodeMatcher(search);
   const isSku = skuMatcher(search.trim());
   const hasCode = ({ items }: Row) =>
-    items.some(
-      ({ productName, productBarcode, productSku }) =>
-        isCode(productBarcode) || isSku({ name: productName, sku: productSku }),
-    );
+    items.some(({ productBarcode, productSku }) => isCode(productBarcode) || isSku(productSku));
   const narrowing = facets.filter((key) => filters[key]?.length);
   return rows.filter(
     (row) =>

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useScan } from '@/components/shortcuts';
-import { severalHaveCode, skuMatcher } from '@/lib/catalog/product-search';
+import { articlesBySku, severalHaveCode } from '@/lib/catalog/product-search';
 import { barcodeMatcher } from '@/lib/intake/library';
 import type { DraftLine, StockloomProduct } from '@/lib/stock/workspace';
 import { useStockloom } from '../StockloomProvider';
@@ -28,11 +28,11 @@ export function useScannedProduct(
   const early = useRef<string[]>([]);
   const scan = (code: string, tellUnknown: (text: string) => void, hasWaited = false) => {
     const isCode = barcodeMatcher(code);
-    const [only, another] = products.filter(skuMatcher(code));
+    const [only, another] = articlesBySku(products, code);
     const found =
-      products.find(({ barcode, sku }) => barcode === code || sku === code) ??
-      products.find(({ barcode }) => isCode(barcode)) ??
-      (another ? undefined : only);
+      products.find(({ barcode }) => barcode === code) ??
+      (another ? undefined : only) ??
+      products.find(({ barcode }) => isCode(barcode));
     if (found) take(found, hasWaited);
     else tellUnknown(another ? severalHaveCode(code) : `No product found for barcode: ${code}`);
   };
