@@ -103,6 +103,17 @@ test.describe('at a counter', () => {
     await expect(button(till, `Add ${SUGAR.name}`)).toBeVisible();
   });
 
+  test('a car maker’s number that two makes have is told, and rings up neither', async ({ till, server }) => {
+    server.store.change({}, (write) => {
+      write.put('products', { id: COCOA.id, name: 'Toyota Brake pad', sku: '04465-02221' });
+      write.put('products', { id: SUGAR.id, name: 'Akebono Brake pad', sku: '04465-02221 Akebono' });
+    });
+    await expect(button(till, 'Add Akebono Brake pad')).toBeVisible();
+    await scan(till, '04465-02221');
+    await expect(till.getByText(/^Several products have the code 04465-02221/)).toBeVisible();
+    await expect(total(till)).toContainText('₵0.00');
+  });
+
   test('an article is rung up whatever is open over the register, and its Enter presses nothing', async ({ till }) => {
     await button(till, `Add ${COCOA.name}`).click();
     const sheets: [name: string, open: () => Promise<unknown>][] = [

@@ -88,10 +88,9 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
     actionsRef.current = actions;
   });
 
+  const isOfSeveral = (code: string) => articlesBySku(catalog.state.getState().products, code.trim()).length > 1;
   const notFound = (code: string) =>
-    articlesBySku(catalog.state.getState().products, code.trim()).length > 1
-      ? severalHaveCode(code)
-      : `No product has the code ${code.trim()}.`;
+    isOfSeveral(code) ? severalHaveCode(code) : `No product has the code ${code.trim()}.`;
 
   function scan(code: string): ScanOutcome {
     const product = catalog.byCode(code);
@@ -113,7 +112,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
     const isCode = catalog.byCode(text) !== undefined;
     const [only, ...others] = isCode ? [] : filterProducts(catalog.state.getState().products, text, ALL_CATEGORIES);
     // Digits come from a scanner, which mustn't ring up whatever has them in its name. Whoever goes by its beep is told.
-    const isUnknownCode = isScanned || !/\D/.test(text.trim());
+    const isUnknownCode = isScanned || !/\D/.test(text.trim()) || isOfSeveral(text);
     if (only && (others.length > 0 || isUnknownCode)) {
       setSearch((typedSince) => typedSince || text);
       if (isUnknownCode) showWarningToast(notFound(text));

@@ -94,8 +94,7 @@ interface Named {
 
 /** As the till names what shares its name with another article. Such a number mustn't be cut off. */
 export function numberInName({ name, sku }: Named): string | undefined {
-  const number = sku && numberBesideName(name, sku);
-  return number && name.endsWith(` ${number}`) ? number : undefined;
+  return sku ? [sku, numberBesideName(name, sku)].find((number) => name.endsWith(` ${number}`)) : undefined;
 }
 
 /** Always gives a code: the last resort isn't tested. */

@@ -30,9 +30,14 @@ export const plainSkuSql = (word: string): string =>
     'p.sku',
   );
 
-/** A car maker's number is long: "10025" and "A54" are somebody's own, and "10025 RED" is another article than "10025". */
+/**
+ * A car maker's number is long: "10025" and "A54" are somebody's own, and "10025 RED" is another article than "10025". So is
+ * the carton "5449000000996 CTN" beside a barcode, or "WATER-500ML-24 CTN" beside what begins with a word.
+ */
 const isCarMakersNumber = (code: string): boolean =>
-  plainCode(code).length >= LEAST_PART_NUMBER && /(?:\d\D*){5}/.test(code);
+  plainCode(code).length >= LEAST_PART_NUMBER &&
+  /(?:\d\D*){5}/.test(code) &&
+  !/^(?:\d{8}|\d{12,14}|[a-z]{3,})(?![a-z\d])/i.test(code);
 
 /**
  * By the whole code, with whatever separators, or by a car maker's number alone: other makes have it too, so the Akebono
@@ -55,22 +60,14 @@ export function numberBesideName(name: string, sku: string): string {
   return numbers.find((number) => wordsOf(name).includes(wordsOf(sku.slice(number.length + 1)))) ?? sku;
 }
 
-interface Article {
-  name?: string | null;
-  sku?: string | null;
-}
-
-/**
- * Whom a scanned code means by its SKU: one article, or several makes of a part, of which somebody has to choose. Beside one
- * that has the very code, "20012345 CTN" is another make only where its name says so.
- */
-export function articlesBySku<Item extends Article>(articles: readonly Item[], code: string): Item[] {
+/** Whom a scanned code means by its SKU: one article, or several makes of a part, of which somebody has to choose. */
+export function articlesBySku<Item extends { sku?: string | null }>(articles: readonly Item[], code: string): Item[] {
   const own = articles.find(({ sku }) => sku && sku === code);
   if (own && !isCarMakersNumber(code)) return [own];
   const isSku = skuMatcher(code);
-  const found = articles.filter((article) => article !== own && isSku(article.sku));
-  if (!own) return found;
-  return [own, ...found.filter(({ name, sku }) => name && sku && numberBesideName(name, sku) !== sku)];
+  const found = articles.filter(({ sku }) => isSku(sku));
+  // The same number, written apart, is no other make.
+  return own ? [own, ...found.filter(({ sku }) => plainCode(sku ?? '') !== plainCode(code))] : found;
 }
 
 export const severalHaveCode = (code: string): string =>

@@ -38,6 +38,7 @@ it('also by a shop’s own number that begins as one made up would', async () =>
 it('prints that number whole on narrow paper, without the make of a part, and cuts other names as ever', async () => {
   await change(`UPDATE products SET name = 'KOYO WHEEL BEARING FRONT' WHERE id IN ('${cocoa.id}', '${sugar.id}');
     UPDATE products SET sku = '53630-08012 Koyo' WHERE id = '${cocoa.id}';
+    UPDATE products SET sku = '53630-08012 NTN' WHERE id = '${sugar.id}';
     UPDATE products SET name = 'Laundry bar soap with lemon 53630-08013' WHERE id = '${soap.id}'`);
   useCartStore.getState().clearCart();
   for (const product of await readRegisterProducts(atFloor)) useCartStore.getState().addToCart({ product });
@@ -45,7 +46,7 @@ it('prints that number whole on narrow paper, without the make of a part, and cu
   const items = useCartStore.getState().items.map((line) => toTransactionItem(line, untaxed, null, 'GHS'));
   const lines = formatReceipt(receiptOf({ items }), '58mm').plainText.split('\n');
   expect(lines).toEqual(
-    expect.arrayContaining(['KOYO WHEEL BEARING FRONT', '  53630-08012', 'Laundry bar soap with lemon ..']),
+    expect.arrayContaining(['  53630-08012', '  53630-08012 NTN', 'Laundry bar soap with lemon ..']),
   );
 });
 
