@@ -1,3 +1,5 @@
+// What the engine lacks, before any module asks for it.
+import './src/platform/engine';
 // Before the router reads the address.
 import './src/platform/screen/opening-address';
 import 'expo-router/entry';

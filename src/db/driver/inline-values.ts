@@ -9,21 +9,24 @@ const QUOTED_OR_VALUE = /'(?:[^']|'')*'|"(?:[^"]|"")*"|`[^`]*`|\[[^\]]*\]|--[^\n
  * than SQLite's own work.
  */
 export function inlineValues(sql: string): (params: SqlParams) => string {
-  const parts: string[] = [];
+  const parts: { text: string; value: number }[] = [];
   let start = 0;
+  // As SQLite counts: a bare question mark stands for the value behind the highest one so far.
+  let highest = 0;
   for (const { 0: found, index } of sql.matchAll(QUOTED_OR_VALUE)) {
     if (!found.startsWith('?')) continue;
-    if (found !== '?') throw new SqliteError('numbered values are not supported', SQLITE_MISUSE);
-    parts.push(sql.slice(start, index));
-    start = index + 1;
+    const value = found === '?' ? highest + 1 : Number(found.slice(1));
+    highest = Math.max(highest, value);
+    parts.push({ text: sql.slice(start, index), value });
+    start = index + found.length;
   }
   const rest = sql.slice(start);
   return (params) => {
-    if (params.length !== parts.length) {
-      const message = `the statement takes ${parts.length} values, ${params.length} were given`;
+    if (params.length !== highest) {
+      const message = `the statement takes ${highest} values, ${params.length} were given`;
       throw new SqliteError(message, SQLITE_MISUSE);
     }
-    return parts.map((part, index) => part + toLiteral(params[index] ?? null)).join('') + rest;
+    return parts.map(({ text, value }) => text + toLiteral(params[value - 1] ?? null)).join('') + rest;
   };
 }
 

@@ -65,6 +65,16 @@ test('values of every kind arrive as if they were bound', async () => {
   expect(rows.map(({ value }) => value)).toEqual([...values, bytes]);
 });
 
+test.each([
+  ['?2, ?1, ?2', ['one', 'two'], ['two', 'one', 'two']],
+  ['?2, ?1, ?', ['one', 'two', 'three'], ['two', 'one', 'three']],
+])('values with numbers count as SQLite does: %s', async (places, given, expected) => {
+  await db.execAsync('CREATE TABLE three (a, b, c)');
+  await db.runManyAsync([{ sql: `INSERT INTO three VALUES (${places})`, params: given }]);
+  expect(Object.values((await db.getFirstAsync('SELECT * FROM three')) ?? {})).toEqual(expected);
+  await expect(db.runRowsAsync(`INSERT INTO three VALUES (${places})`, [given.slice(1)])).rejects.toThrow(/values/);
+});
+
 test('many rows and many statements cost a few crossings and tell what they changed', async () => {
   const rows = Array.from({ length: 1000 }, (_, index) => [index % 900, 'first']);
   native.calls = 0;

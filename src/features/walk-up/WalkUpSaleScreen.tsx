@@ -121,6 +121,6 @@ const styles = StyleSheet.create({
   panes: { flex: 1, flexDirection: 'row' },
   wrapped: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 4 },
   introduction: { paddingVertical: 12 },
-  words: { flexGrow: 1, flexShrink: 1, flexBasis: 420, gap: 4 },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 420, minWidth: 240, gap: 4 },
   chip: { flexDirection: 'row', gap: 8, paddingHorizontal: 12, paddingVertical: 4, borderRadius: KIT_RADIUS.pill },
 });

@@ -1,4 +1,5 @@
-const elementOf = (view: unknown) => (typeof HTMLElement !== 'undefined' && view instanceof HTMLElement ? view : null);
+/** On a phone there is no document, though React Native has an `HTMLElement` of its own. */
+const elementOf = (view: unknown) => (typeof document !== 'undefined' && view instanceof HTMLElement ? view : null);
 
 /** Lifts a view above the page and every dialog, also those that open later. It takes its place from the window then. */
 export function standAboveAll(view: unknown): void {

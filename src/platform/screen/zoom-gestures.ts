@@ -3,7 +3,8 @@
  * from scrolling the page instead. Only browsers need it.
  */
 export function followZoom(view: unknown, onTurn: (direction: 'in' | 'out') => void): () => void {
-  if (typeof HTMLElement === 'undefined' || !(view instanceof HTMLElement)) return () => {};
+  // React Native has an `HTMLElement` of its own.
+  if (typeof document === 'undefined' || !(view instanceof HTMLElement)) return () => {};
   const listener = (event: WheelEvent) => {
     event.preventDefault();
     onTurn(event.deltaY < 0 ? 'in' : 'out');

@@ -95,7 +95,7 @@ function ProductRow({ row, compact, context, isExpanded, onToggle, onShowPrices 
                 role="button"
                 accessibilityLabel={`more… prices of ${row.name}`}
                 onPress={() => onShowPrices(row)}
-                style={styles.control}
+                style={[styles.control, styles.tall]}
               >
                 <Hint style={{ color: colors.primary }}>more…</Hint>
               </Pressable>
@@ -157,10 +157,10 @@ const styles = StyleSheet.create({
   control: {
     minWidth: TOUCH_TARGET,
     flexGrow: 0,
-    height: '100%',
     alignItems: 'center',
     justifyContent: 'center',
     outlineOffset: -3,
   },
+  tall: { flexGrow: 1 },
   panel: { maxWidth: 760, padding: 12 },
 });

@@ -1,5 +1,5 @@
 import type { ReactNode, Ref } from 'react';
-import type { StyleProp, View, ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
@@ -43,7 +43,7 @@ export function PickerButton({ text, isEmpty, isOpen, lines = 1, compact, leadin
         variant={compact ? 'sm' : 'md'}
         numberOfLines={lines}
         weight={isEmpty ? 'regular' : 'semiBold'}
-        style={[shared.fill, { color: isEmpty ? colors.neutral : colors.neutralStrong }]}
+        style={[styles.text, { color: isEmpty ? colors.neutral : colors.neutralStrong }]}
       >
         {text}
       </AppText>
@@ -51,3 +51,8 @@ export function PickerButton({ text, isEmpty, isOpen, lines = 1, compact, leadin
     </Pressable>
   );
 }
+
+const styles = StyleSheet.create({
+  // Not `flex: 1`: in a button as wide as its content, Android gives that no width.
+  text: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
+});
