@@ -17,6 +17,7 @@ import {
   MOVEMENTS_ROUTE,
   stockPlacePath,
 } from '@/lib/stock/inventory-paths';
+import { actorStockCtaPath, actorStockCtaPresentation } from '@/lib/stock/stock-cta';
 import { type StockBalances, type StockloomPlace, type StockloomProduct, stockHeadline } from '@/lib/stock/workspace';
 import { countRefusal } from '@/services/stock/count';
 import { useStockloom } from '../workspace';
@@ -64,6 +65,12 @@ export function StockDetailPane({ product, visiblePlaces, balances }: StockDetai
       ) : null}
       {locations.length > 1 && (can('inventory', 'transfer') || can('warehouse', 'transfer_out')) ? (
         <Button title="Transfer" onPress={goTo(inventoryTransferPath(product.id, { fromPlaceId: onlyPlace?.id }))} />
+      ) : null}
+      {locations.length === 1 && can('inventory', 'adjust') ? (
+        <Button
+          title={actorStockCtaPresentation('adjust').label}
+          onPress={goTo(actorStockCtaPath('adjust', product.id))}
+        />
       ) : null}
       <Button variant="outline" title="Movements" onPress={goTo(forProduct(MOVEMENTS_ROUTE, product.id))} />
     </FootRow>
