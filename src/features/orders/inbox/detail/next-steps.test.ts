@@ -1,14 +1,17 @@
 import { expect, it } from 'vitest';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { previewCash } from '@/lib/checkout/cash-tender';
+import { assignTransaction } from '@/services/orders/assign-sale';
 import { loadOpenOrder } from '@/services/orders/queue';
+import { dispatchOrder, markOrderDelivered } from '@/services/orders/stages';
 import { applyTicketCommand } from '@/services/orders/tickets';
-import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { cocoaFor, expectServerToAgree, sell, withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../../server/testing';
 import { nextSteps } from './offered-actions';
 
-const { storeId, cashier } = TINY;
-withOpenTill();
+const { storeId, cashier, rep } = TINY;
+const server = withOpenTill();
 
 const ACCOUNT = { balanceCents: 0, olderDebts: [], chargeCents: 4000, isNamed: true, formatMoney: String };
 const DEPOSIT = { ...previewCash(ACCOUNT, 1000), salePaidCents: 1000, isPartial: true };
@@ -29,4 +32,29 @@ it.each([
     order && nextSteps(order, null, { ...viewer, ...rights }, true).map(({ label }) => label);
   expect(stepsOf({})).toEqual(offered);
   expect(stepsOf({ canTakePayment: false })).toEqual(['Mark delivered']);
+});
+
+it.each([
+  ['a team', 'assignment', []],
+  ['one person', 'tickets', ['Ticket']],
+])('where %s serves the orders, whoever was given one sends it out and hands it over', async (_, mode, others) => {
+  const saleId = await sell(cocoaFor(4000, 'cash', 4000, { fulfillmentMode: 'deliver_later' }));
+  await assignTransaction(saleId, cashier.id);
+  await runSyncCycle('manual');
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
+  const viewer = { ...may, canFulfil: false, storeId, userId: cashier.id, jobRole: 'cashier', mode } as OrdersViewer;
+  const who = { ...viewer, deviceWritable: true, online: true };
+  await applyTicketCommand({ ticketId: saleId, storeId, command: { type: 'confirm_goods' }, viewer: who });
+  const stepsOf = async (userId: string) => {
+    const order = await loadOpenOrder(storeId, saleId, viewer, viewer);
+    return order && nextSteps(order, null, { ...viewer, userId }, true).map(({ label }) => label);
+  };
+
+  const order = { storeId, saleId, actorId: cashier.id, isPos: true };
+  expect([await stepsOf(cashier.id), await stepsOf(rep.id)]).toEqual([[...others, 'Dispatch'], others]);
+  await dispatchOrder({ ...order, expectedDeliveryAt: new Date().toISOString() });
+  expect([await stepsOf(cashier.id), await stepsOf(rep.id)]).toEqual([['Mark delivered'], []]);
+  await markOrderDelivered(order);
+  await expectServerToAgree(server());
+  expect(server().store.get('sales', saleId)?.fulfillment_status).toBe('delivered');
 });

@@ -43,15 +43,17 @@ export function nextSteps(
 ): OfferedAction[] {
   if (isVoidStatus(order.fulfillmentStatus)) return [];
   const stage = parseStage(order.fulfillmentStatus);
-  const [isTeam, { canFulfil }] = [viewer.mode === 'assignment', viewer];
+  const isTeam = viewer.mode === 'assignment';
+  // Whoever was given an order brings it, as in Serve.
+  const mayBring = viewer.canFulfil || order.assigneeId === viewer.userId;
   const isServed = !isAtOrPast(stage, 'shipped') || (viewer.canTakePayment && hasRestAtDoor(order));
   const steps = [
-    ...when(canFulfil && picked === 'delivered' && stage !== 'delivered', DELIVER),
-    ...when(canFulfil && picked === 'shipped' && !isAtOrPast(stage, 'shipped'), DISPATCH),
+    ...when(mayBring && picked === 'delivered' && stage !== 'delivered', DELIVER),
+    ...when(mayBring && picked === 'shipped' && !isAtOrPast(stage, 'shipped'), DISPATCH),
     ...when(!isTeam && hasServe && isServed, { label: 'Ticket', one: 'ticket' }),
-    ...(isTeam && canFulfil ? teamSteps(order, stage, viewer) : []),
-    ...when(canFulfil && stage === 'packed', DISPATCH),
-    ...when(canFulfil && stage === 'shipped', DELIVER),
+    ...(isTeam && viewer.canFulfil ? teamSteps(order, stage, viewer) : []),
+    ...when(mayBring && stage === 'packed', DISPATCH),
+    ...when(mayBring && stage === 'shipped', DELIVER),
     ...when(
       showCollectPaymentOnOrderSheet({
         ...viewer,
