@@ -74,6 +74,13 @@ Please visit us again
 ${'\n'.repeat(6)}`);
 });
 
+it('adds up on the slip of a return, too', () => {
+  const goods = { product_id: 'cocoa', product_name: 'Cocoa', quantity: -1, unit_price_cents: 4500 };
+  const back = { total_amount_cents: -4500, tax_cents: -750, tax_breakdown: null, metadata: { receiptType: 'return' } };
+  const money = textOf({ ...back, items: [{ ...goods, subtotal_cents: -4500 }] }).match(/^(Subtotal|Tax|GOODS).*/gm);
+  expect(money).toEqual(['Subtotal: -GH₵37.50', 'Tax: -GH₵7.50', 'GOODS TOTAL: -GH₵45.00']);
+});
+
 describe.each(['58mm', '80mm'] as const)('on %s', (paper) => {
   const bytesOf = (options: ReceiptFormatOptions) =>
     toPrinterBytes(formatReceipt(receiptOf(), paper, { fiscal: STAMP, ...options }).escpos, paper);

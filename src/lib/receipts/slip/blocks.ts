@@ -99,7 +99,7 @@ export function formatDiscountLine({ paper, data }: Slip): string {
 export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): string {
   const breakdown = taxBreakdownOf(data.transaction, paper.currencyCode);
   const taxes = breakdown.length > 0 ? breakdown : [{ name: singleName, cents: taxCentsOf(data) }];
-  return taxes.map(({ name, cents }) => (cents > 0 ? paper.amountLine(`${name}:`, cents) : '')).join('');
+  return taxes.map(({ name, cents }) => (cents !== 0 ? paper.amountLine(`${name}:`, cents) : '')).join('');
 }
 
 export const formatAccountNoteLines = (paper: Paper, transaction: ReceiptTransaction): string =>
