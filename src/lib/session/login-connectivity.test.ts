@@ -25,6 +25,13 @@ it.each<[ProbeOutcome, number | null, boolean, ProbeOutcome, string, string]>([
   expect(verdict).toMatchObject({ supportCode: code, faultSide: side });
 });
 
+it('says nothing of an internet that it hasn’t looked at', () => {
+  const dead = { phoneLooksOnline: true, apiHealth: 'timeout', apiHealthStatus: null } as const;
+  const says = (generalInternet: ProbeOutcome) => classifyLoginConnectivityProbes({ ...dead, generalInternet });
+  expect(says('ok').userMessage).toMatch(/^Your internet works/);
+  expect(says('skipped')).toMatchObject({ supportCode: 'CANT_REACH_QIVO', userTitle: "Can't Reach Vesk" });
+});
+
 it('reports a server that answers with a failure, with the host that support asks for', async () => {
   const server = await startTestServer();
   try {

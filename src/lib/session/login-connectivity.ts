@@ -150,7 +150,7 @@ export function classifyLoginConnectivityProbes({
       userMessage: 'Refresh Vesk. If it still fails, use the installed app.',
     };
   }
-  if (unreached && (generalInternet === 'ok' || generalInternet === 'skipped')) {
+  if (unreached && generalInternet === 'ok') {
     return {
       supportCode: code.CANT_REACH_QIVO,
       faultSide: 'their_network',
