@@ -12,6 +12,7 @@ import { CATALOG_PERMISSION_DENIED_MESSAGE, type OutboundStatusItem, syncService
 import {
   discardUploadConfirmBody,
   HELD_FOR_OTHER_OUTLET_COPY,
+  isListingCode,
   keepsOnlineCopy,
   plainLanguagePushError,
   SEND_AGAIN,
@@ -128,8 +129,9 @@ function refusalOf({ lastError, retryPolicyReason, customerRemoval }: OutboundSt
   // "Your role" was that of whoever made the change.
   if (lastError === CATALOG_PERMISSION_DENIED_MESSAGE && canKeepDeviceCopy(viewer.role))
     return 'Whoever made this change is not allowed to.';
+  if (customerRemoval || (lastError && isListingCode(lastError))) return null;
   // Without an error of the server's there still is a sentence for the reason.
-  return customerRemoval || lastError === plainLanguagePushError(null, retryPolicyReason) ? null : lastError;
+  return lastError === plainLanguagePushError(null, retryPolicyReason) ? null : lastError;
 }
 
 type Run = StoppedChangeChoice['run'];

@@ -5,7 +5,11 @@ import { type BadgeTone, Button, StatusBadge } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import type { OutboundStatusItem, SyncActivityEntry } from '@/services/sync/outbox';
-import { HELD_FOR_OTHER_OUTLET_COPY, plainLanguagePushError } from '@/services/sync/outbox/wording/upload-copy';
+import {
+  HELD_FOR_OTHER_OUTLET_COPY,
+  isListingCode,
+  plainLanguagePushError,
+} from '@/services/sync/outbox/wording/upload-copy';
 import {
   canDiscardBlockedOutbound,
   canDropBlockedCustomerDelete,
@@ -42,7 +46,8 @@ export function OutboundRow({ item, canManageQueue, isBusy, onAction }: Outbound
   const { syncStatus, retryPolicyReason, lastError, pushAttempts } = item;
   const isHeld = isHeldForOtherOutlet(item);
   const badge = isHeld ? 'HELD' : retryPolicyReason === 'needs_review' ? 'NEEDS REVIEW' : syncStatus;
-  const error = !isHeld && lastError ? plainLanguagePushError(lastError, retryPolicyReason) : null;
+  const error =
+    !isHeld && lastError && !isListingCode(lastError) ? plainLanguagePushError(lastError, retryPolicyReason) : null;
   // The detail ends with why the change has stopped, which is often that same error.
   const detail = error && item.detail?.endsWith(error) ? item.detail.slice(0, -error.length).trim() : item.detail;
   const offered = [

@@ -146,7 +146,9 @@ function toItem({ row, payload, willUpload }: ListedRow, facts: OutboundFacts | 
   const plainError = plainLanguagePushError(lastError, retryPolicyReason);
   // What is being sent at this moment has not stopped, whatever became of its last try.
   const whyStopped =
-    row.sync_status === 'processing' ? null : (blockedUploadCopy({ ...change, lastError }) ?? plainError);
+    row.sync_status === 'processing'
+      ? null
+      : (blockedUploadCopy({ ...change, lastError, errorMessage: lastError }) ?? plainError);
   return {
     id: row.id,
     entityType,

@@ -21,6 +21,9 @@ const CHEQUE_CLEAR_CONFLICT = 'payment_allocations_credit_sale_uidx';
 const ALREADY_DELIVERED = ['fulfillment_superseded', 'fulfillment_already_applied'];
 const NOT_ON_LIST = 'OFF_CATALOG_LISTING';
 const KEPT_ON_OLD_LIST = ['OFF_CATALOG_ORIGIN', 'origin_listing_skipped'];
+/** Such a code is for support. People read the sentence that stands for it. */
+export const isListingCode = (error: string): boolean =>
+  [NOT_ON_LIST, ...KEPT_ON_OLD_LIST].some((code) => error.includes(code));
 
 /** Words that only a programmer understands. */
 const TECHNICAL_WORDS = [
