@@ -55,6 +55,20 @@ test('a new device says hello and leads to the sign-in', async ({ page }) => {
   await expect(page.getByLabel('Mobile number')).toBeFocused();
 });
 
+test('a browser too old to read the application says so in place of loading for ever', async ({ page }) => {
+  await page.addInitScript(() => {
+    window.RegExp = new Proxy(RegExp, {
+      construct(target, [pattern, flags]) {
+        if (String(pattern).includes('(?<=')) throw new SyntaxError('Invalid regular expression');
+        return new target(pattern, flags);
+      },
+    });
+  });
+  await page.route('**/*.js', (route) => route.abort());
+  await page.goto(server.url);
+  await expect(page.getByRole('status')).toHaveText(/^\s*This browser is too old for Vesk POS\. It needs iOS 16\.4/);
+});
+
 test('a cashier mistypes, and stands at the till with the next six taps', async ({ page }) => {
   await start(page, { ...cashier, passcode: '111112' });
   await expect(page.getByRole('alertdialog', { name: 'Sign-In Failed' })).toBeVisible();
