@@ -103,6 +103,8 @@ async function lockPreservedSession(runtime: RuntimeTarget, isOwnReload: boolean
 async function endSessionAfterUncleanShutdown(): Promise<void> {
   if ((await keyValueStore.getItem(CLEAN_SHUTDOWN_KEY)) === '1') return markUncleanShutdown();
   if (!useAuthStore.getState().isAuthenticated && !(await secureStorage.getAuthToken())) return;
+  // Signed out, nobody could get into that account again, nor make another one with the same number.
+  if (await isAwaitingPasscode(await secureStorage.getUserId())) return;
 
   console.warn('[SessionShutdown] Unclean exit detected — clearing session');
   await logoutOrInvalidate('[SessionShutdown] logout() failed; invalidating locally', 'Please sign in again.');

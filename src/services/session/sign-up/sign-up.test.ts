@@ -143,16 +143,21 @@ it.each<[string, boolean, () => Promise<unknown>]>([
   ['entering an outlet', true, () => rememberOpenStore(TINY.storeId)],
   ['somebody else’s sign-in', true, () => authService.login(TINY.owner)],
   ['an hour', true, async () => vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)],
-])('after a registration and %s a reload locks: %s', async (_, locks, happen) => {
+])('after a registration and %s a reload locks, and a new start of a phone signs out: %s', async (_, ends, happen) => {
   onTestFinished(() => void vi.restoreAllMocks());
   await provePhone();
   await registerAccount('Esi');
   await happen();
-  vi.spyOn(runtime, 'getRuntimeTarget').mockReturnValue('web-browser');
+  const startAgain = (target: runtime.RuntimeTarget) => {
+    vi.spyOn(runtime, 'getRuntimeTarget').mockReturnValue(target);
+    forgetUncleanShutdownCheckForTests();
+    return enforceLoginAfterUncleanShutdown();
+  };
   useSessionLockStore.getState().unlock();
-  forgetUncleanShutdownCheckForTests();
-  await enforceLoginAfterUncleanShutdown();
-  expect(useSessionLockStore.getState().isLocked).toBe(locks);
+  await startAgain('web-browser');
+  expect(useSessionLockStore.getState().isLocked).toBe(ends);
+  await startAgain('native');
+  expect(useAuthStore.getState().isAuthenticated).toBe(!ends);
 });
 
 it('hands no passcode of a sign-up to whoever signs in at the till next', async () => {
