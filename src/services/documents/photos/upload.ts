@@ -1,6 +1,7 @@
+import { secureStorage } from '@/lib/access/secure-storage';
 import { DEFAULT_TARGET_MAX_FILE_SIZE_KB } from '@/lib/catalog/photo-compression';
 import { photoFiles } from '@/platform/files/photo-files';
-import { apiClient, ofOutlet } from '@/services/api';
+import { ApiError, apiClient, ofOutlet } from '@/services/api';
 import { ensureFileUri, getImageSizeBytes, optimiseImageAsset } from './prepare';
 
 export interface UploadedImage {
@@ -27,6 +28,8 @@ export async function uploadProductImage(
   },
 ): Promise<UploadedImage> {
   const { fileName, tags = [], folder, maxSizeKB = DEFAULT_TARGET_MAX_FILE_SIZE_KB, storeId, signal } = options;
+  // Signed in without the server, nobody has a session yet, and from strangers it takes nothing as long as a photo.
+  if (!(await secureStorage.getAuthToken())) throw new ApiError('Enter your passcode first: photos can be sent then.');
   const plain = await ensureFileUri(localUri);
   const isTooLarge = ((await getImageSizeBytes(plain)) ?? 0) > maxSizeKB * 1024;
   const uri = isTooLarge ? (await optimiseImageAsset(plain, { targetSizeKB: maxSizeKB, source: 'upload' })).uri : plain;
