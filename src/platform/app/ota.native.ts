@@ -16,5 +16,9 @@ export const overTheAir: OverTheAir = {
     const { isNew, isRollBackToEmbedded } = await Updates.fetchUpdateAsync();
     return { isNew: isNew || isRollBackToEmbedded };
   },
-  reload: () => Updates.reloadAsync(),
+  async reload() {
+    await Updates.reloadAsync();
+    // It answers a moment before the application ends, and whoever waits would begin something that is cut off.
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+  },
 };

@@ -5,9 +5,9 @@ import { Text } from '@/components/base/Text';
 import { Button, Card, Sheet } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { showInfoToast, showSuccessToast } from '@/components/overlays/toast';
-import { overTheAir } from '@/platform/app/ota';
 import { isNative } from '@/platform/app/runtime';
 import { afterModalHistory } from '@/platform/screen/modal-dismiss';
+import { reloadOverTheAir } from '@/services/device/app-updates/reload';
 import { markOwnReload } from '@/services/session/shutdown-marks';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { FONT_PRESETS, type FontPreset, getFontPresetSampleFamily, loadFontPresetSamples } from '@/theme/font-presets';
@@ -20,7 +20,7 @@ async function switchFont({ id, label }: FontPreset): Promise<void> {
   showInfoToast('Applying font…');
   try {
     await markOwnReload();
-    if (isNative()) await overTheAir.reload();
+    if (isNative()) await reloadOverTheAir();
     // The sheet's step back through the history would break off the loading.
     else afterModalHistory(() => globalThis.location.reload());
   } catch {

@@ -4,6 +4,7 @@ import { subscribeToAppState } from '@/platform/app/app-state';
 import { overTheAir } from '@/platform/app/ota';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { backupBeforeApplyUpdate, readyForUpdate } from './before-update';
+import { reloadOverTheAir } from './reload';
 
 export interface OtaCheckResult {
   updateAvailable: boolean;
@@ -140,7 +141,7 @@ export async function checkAndDownloadUpdate(): Promise<CheckAndDownloadResult> 
 export async function reloadApp(): Promise<void> {
   await backupBeforeApplyUpdate();
   try {
-    await overTheAir.reload();
+    await reloadOverTheAir();
   } catch (error) {
     console.warn('Error reloading app:', error);
     throw error;

@@ -1,0 +1,29 @@
+import { withQueuedTransaction } from '@/db/db-queue';
+import { withTimeoutOr } from '@/db/with-timeout';
+import { overTheAir } from '@/platform/app/ota';
+
+const LONGEST_WAIT_MS = 8000;
+
+/**
+ * Starts the application anew between two writes: one that was cut off would keep its connection open, and the database
+ * locked until Android ends the process. A write that hangs is waited for no longer than the limit.
+ */
+export async function reloadOverTheAir(longestWaitMs = LONGEST_WAIT_MS): Promise<void> {
+  let letOthersWrite = () => {};
+  const isOver = new Promise<void>((resolve) => {
+    letOthersWrite = resolve;
+  });
+  const isQuiet = new Promise<void>((resolve) => {
+    const holdTurn = () => {
+      resolve();
+      return isOver;
+    };
+    void withQueuedTransaction(holdTurn, 'reload', { ownBegin: true });
+  });
+  try {
+    await withTimeoutOr(isQuiet, longestWaitMs, undefined);
+    await overTheAir.reload();
+  } finally {
+    letOthersWrite();
+  }
+}
