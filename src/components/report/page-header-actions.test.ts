@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import {
   collectPageHeaderOverflowItems,
@@ -34,8 +34,12 @@ it('puts actions and exports into one menu', () => {
   ).toBe(5);
 });
 
-it('writes times of reports', () => {
-  expect(formatReportDateTime(new Date(2024, 2, 5, 14, 7))).toBe('05 Mar 2024, 14:07');
+it('writes times of reports, in the zone that the device has by then', () => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  for (const zone of ['Africa/Accra', 'Asia/Tokyo']) {
+    vi.stubEnv('TZ', zone);
+    expect(formatReportDateTime(new Date(2024, 2, 5, 14, 7))).toBe('05 Mar 2024, 14:07');
+  }
   expect(formatReportDateTime('soon')).toBe('soon');
   expect(formatReportDateTime(null)).toBe('N/A');
 });
