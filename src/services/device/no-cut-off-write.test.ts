@@ -42,6 +42,12 @@ it('a reload cuts off no write of a download, nor does it wait for one that hang
   await hanging;
 });
 
+it('a reload that doesn’t come keeps nobody from selling', async () => {
+  overTheAir.reload = () => new Promise(() => {});
+  void reloadOverTheAir(10);
+  await write();
+});
+
 it('a task of the system ends after the writes that it has begun', async () => {
   let written: Promise<void> | undefined;
   await untilWritten(async () => {

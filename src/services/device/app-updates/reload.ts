@@ -6,7 +6,8 @@ const LONGEST_WAIT_MS = 8000;
 
 /**
  * Starts the application anew between two writes: one that was cut off would keep its connection open, and the database
- * locked until Android ends the process. A write that hangs is waited for no longer than the limit.
+ * locked until Android ends the process. Neither a write that hangs nor a reload that doesn't come is waited for beyond
+ * the limit.
  */
 export async function reloadOverTheAir(longestWaitMs = LONGEST_WAIT_MS): Promise<void> {
   let letOthersWrite = () => {};
@@ -16,7 +17,8 @@ export async function reloadOverTheAir(longestWaitMs = LONGEST_WAIT_MS): Promise
   const isQuiet = new Promise<void>((resolve) => {
     const holdTurn = () => {
       resolve();
-      return isOver;
+      // Behind a check or a download of its own the updater takes minutes to answer, and a sale can't wait for that.
+      return withTimeoutOr(isOver, longestWaitMs, undefined);
     };
     void withQueuedTransaction(holdTurn, 'reload', { ownBegin: true });
   });

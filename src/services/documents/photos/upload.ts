@@ -1,5 +1,6 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { DEFAULT_TARGET_MAX_FILE_SIZE_KB } from '@/lib/catalog/photo-compression';
+import { isOnline } from '@/lib/network';
 import { photoFiles } from '@/platform/files/photo-files';
 import { ApiError, apiClient, ofOutlet } from '@/services/api';
 import { ensureFileUri, getImageSizeBytes, optimiseImageAsset } from './prepare';
@@ -29,7 +30,9 @@ export async function uploadProductImage(
 ): Promise<UploadedImage> {
   const { fileName, tags = [], folder, maxSizeKB = DEFAULT_TARGET_MAX_FILE_SIZE_KB, storeId, signal } = options;
   // Signed in without the server, nobody has a session yet, and from strangers it takes nothing as long as a photo.
-  if (!(await secureStorage.getAuthToken())) throw new ApiError('Enter your passcode first: photos can be sent then.');
+  // Where it still can't be reached a passcode brings none, and the call below says what is missing.
+  if (!(await secureStorage.getAuthToken()) && (await isOnline()))
+    throw new ApiError('Enter your passcode first: photos can be sent then.');
   const plain = await ensureFileUri(localUri);
   const isTooLarge = ((await getImageSizeBytes(plain)) ?? 0) > maxSizeKB * 1024;
   const uri = isTooLarge ? (await optimiseImageAsset(plain, { targetSizeKB: maxSizeKB, source: 'upload' })).uri : plain;
