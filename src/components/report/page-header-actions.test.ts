@@ -34,10 +34,15 @@ it('puts actions and exports into one menu', () => {
   ).toBe(5);
 });
 
-it('writes times of reports, in the zone that the device has by then', () => {
-  onTestFinished(() => void vi.unstubAllEnvs());
+it('writes times of reports, soon in the zone that the device was given meanwhile', () => {
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    vi.restoreAllMocks();
+  });
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(0);
   for (const zone of ['Africa/Accra', 'Asia/Tokyo']) {
     vi.stubEnv('TZ', zone);
+    clock.mockReturnValue(Date.now() + 2 * 60_000);
     expect(formatReportDateTime(new Date(2024, 2, 5, 14, 7))).toBe('05 Mar 2024, 14:07');
   }
   expect(formatReportDateTime('soon')).toBe('soon');
