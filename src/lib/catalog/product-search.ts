@@ -1,3 +1,5 @@
+import { countNounName } from '@/lib/intake/unit-words';
+
 const PLAIN = /^[\n -~]*$/;
 
 /** As it is typed on a keyboard without accents and without the open vowels of Twi, Ga and Ewe. */
@@ -39,22 +41,37 @@ const isCarMakersNumber = (code: string): boolean =>
   /(?:\d\D*){5}/.test(code) &&
   !/^(?:\d{8}|\d{12,14}|[a-z]{3,})(?![a-z\d])/i.test(code);
 
+const isFewDigits = (code: string): boolean => /^\d{0,4}$/.test(code.replace(SEPARATORS, ''));
+
 /**
- * By the whole code, with whatever separators, or by a car maker's number alone: other makes have it too, so the Akebono
- * brake pad is "04465-02221 Akebono". A few digits are rather the end of a receipt's number or a phone's.
+ * By the whole code, with whatever separators, or by a part's number alone: several makes have that, so the Koyo bearing is
+ * "6203 (Koyo)". Parts that came in before have their make without brackets, which only behind a long number is sure to be one.
  */
-export function skuMatcher(typed: string): (sku: string | null | undefined) => boolean {
-  const plain = typed.replace(SEPARATORS, '');
-  if (/^\d{0,4}$/.test(plain)) return () => false;
-  const signs = [...plain].map((sign) => sign.replace(/\W/, '\\$&'));
-  const written = new RegExp(`^${signs.join('[ ./-]*')}${isCarMakersNumber(typed) ? '(?: .+)?' : ''}$`, 'i');
-  return (sku) => Boolean(sku) && written.test(sku ?? '');
+function skuTest(code: string): (sku: string | null | undefined) => boolean {
+  // 125 is no 12-5.
+  const signs = isFewDigits(code) ? [code] : [...code.replace(SEPARATORS, '')];
+  const number = signs.map((sign) => sign.replace(/\W/g, '\\$&')).join('[ ./-]*');
+  // "COKE (CRATE)" is no make of "COKE".
+  const inBrackets = /\d/.test(code) ? '(?: \\((.+)\\))?' : '';
+  const written = new RegExp(`^${number}${isCarMakersNumber(code) ? '(?: .+)?' : inBrackets}$`, 'i');
+  const isBarcode = /^\d{12,14}$/.test(code);
+  return (sku) => {
+    const [found, make = ''] = written.exec(sku ?? '') ?? [];
+    // "5449000000996 (CTN)" is a carton of what has that barcode.
+    return Boolean(found) && !(isBarcode && countNounName(make));
+  };
 }
+
+/** What was sold by a typed code. A few digits are rather the end of a receipt's number or a phone's. */
+export const skuMatcher = (typed: string): ReturnType<typeof skuTest> =>
+  isFewDigits(typed) ? () => false : skuTest(typed);
 
 const wordsOf = (text: string) => ` ${text.toLowerCase().replace(/[^\p{L}\d]+/gu, ' ')} `;
 
 /** The SKU of a part whose name says its make already: without that. */
 export function numberBesideName(name: string, sku: string): string {
+  const [, part = '', make = ''] = /^(.+?) \((.+)\)$/.exec(sku) ?? [];
+  if (part && wordsOf(name).includes(wordsOf(make))) return part;
   const words = sku.split(' ');
   const numbers = words.map((_, at) => words.slice(0, at).join(' ')).filter(isCarMakersNumber);
   return numbers.find((number) => wordsOf(name).includes(wordsOf(sku.slice(number.length + 1)))) ?? sku;
@@ -63,8 +80,7 @@ export function numberBesideName(name: string, sku: string): string {
 /** Whom a scanned code means by its SKU: one article, or several makes of a part, of which somebody has to choose. */
 export function articlesBySku<Item extends { sku?: string | null }>(articles: readonly Item[], code: string): Item[] {
   const own = articles.find(({ sku }) => sku && sku === code);
-  if (own && !isCarMakersNumber(code)) return [own];
-  const isSku = skuMatcher(code);
+  const isSku = skuTest(code);
   const found = articles.filter(({ sku }) => isSku(sku));
   // The same number, written apart, is no other make.
   return own ? [own, ...found.filter(({ sku }) => plainCode(sku ?? '') !== plainCode(code))] : found;

@@ -56,11 +56,12 @@ test('a list that comes again adds nothing, and brings up to date only what nobo
   expect(plan([], [dearer], [gone])).toEqual({ add: 0, update: 0, alreadyImported: 1 });
 });
 
-const partsList = (...lines: string[]) => {
-  const text = ['Part Number,Item,Brand,Price', ...lines].join('\n');
+const listOf = (...lines: string[]) => {
+  const text = lines.join('\n');
   const fields = sniffBulkProductsCsv(text).columns.map(({ field }) => field);
   return parseIntakeUpload({ text, fields, options: {} }).rows;
 };
+const partsList = (...lines: string[]) => listOf('Part Number,Item,Brand,Price', ...lines);
 const TOYOTA = '04465-02221,Brake pad,Toyota,330';
 const AKEBONO = '04465-02221,Brake pad,Akebono,240';
 
@@ -82,8 +83,17 @@ test('rows of earlier versions, with a car maker’s number alone, are known aga
   const { add, update, alreadyImported } = planDraftMerge([akebono], partsList(ofAnotherCar, TOYOTA, AKEBONO), {
     imported,
   });
-  expect([add.map(({ sku }) => sku), alreadyImported]).toEqual([['04465-12630 Toyota'], 1]);
-  expect(update).toMatchObject([{ id: akebono.id, next: { sku: '04465-02221 Akebono' } }]);
+  expect([add.map(({ sku }) => sku), alreadyImported]).toEqual([['04465-12630 (Toyota)'], 1]);
+  expect(update).toMatchObject([{ id: akebono.id, next: { sku: '04465-02221 (Akebono)' } }]);
+});
+
+test('a part whose make an earlier version wrote without brackets is known again, also by another name', () => {
+  const before = partsList(AKEBONO).map((row) => ({ ...row, sku: '04465-02221 Akebono', sourceKey: 'before' }));
+  expect(planDraftMerge(before, partsList(AKEBONO))).toMatchObject({ add: [], update: [{ id: before[0]?.id }] });
+  const renamed = key({ name: 'Corolla pads', sku: '04465-02221 Akebono' });
+  expect([...matchCatalog(partsList(AKEBONO), [renamed], { catalogId: 'main' }).values()]).toMatchObject([
+    { by: 'sku' },
+  ]);
 });
 
 test('a row that was sent without an answer comes back under its old request', () => {

@@ -313,7 +313,7 @@ const codeOf = (cell: string) => (/^(?:[-–—]+|n\.?\s*\/?\s*a\.?|nil|none|0+)
 function skuOf(cells: Cells, { headers, positions }: BulkCsvLayout): Pick<BulkProductRow, 'sku' | 'partNumber'> {
   const [sku = '', make] = [cells('sku'), cells('brand')].map(codeOf);
   const isOfCarMaker = PART_NUMBERS.includes(headers[positions.sku] ?? '');
-  return sku && make && isOfCarMaker ? { sku: `${sku} ${make}`, partNumber: sku } : { sku };
+  return sku && make && isOfCarMaker ? { sku: `${sku} (${make})`, partNumber: sku } : { sku };
 }
 
 /** "BOX, 100" counts what is in it. "BAG, 50" is a weight, and "CTN, 500" may be half a litre each. */

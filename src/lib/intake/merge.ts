@@ -36,7 +36,8 @@ export function sizedName({ name, originalName = name, packaging }: BulkProductR
   return size && !intakeNameKey(originalName).includes(intakeNameKey(size)) ? `${originalName} ${size}` : undefined;
 }
 
-const skuKey = (row: Pick<BulkProductRow, 'sku'>) => row.sku.trim().toLowerCase();
+/** Parts came in as "6203 Koyo" before they did as "6203 (Koyo)". */
+export const skuKey = (sku: string | null): string => (sku ?? '').replace(/[()]/g, '').trim().toLowerCase();
 const writtenNameKey = (row: BulkProductRow) => intakeNameKey(row.originalName ?? row.name);
 
 const identities = new WeakMap<BulkProductRow, string[]>();
@@ -51,7 +52,7 @@ export function identitiesOf(row: BulkProductRow): string[] {
 }
 
 function findIdentities(row: BulkProductRow): string[] {
-  const [barcode, sku, name] = [barcodeKey(row.barcode), skuKey(row), writtenNameKey(row)];
+  const [barcode, sku, name] = [barcodeKey(row.barcode), skuKey(row.sku), writtenNameKey(row)];
   const sized = intakeNameKey(sizedName(row));
   return [barcode && `b:${barcode}`, sku && `s:${sku}`, sized && `n:${sized}`, name && `n:${name}`].filter(
     (identity) => !!identity,
@@ -65,7 +66,7 @@ const amountKey = (text: string) => String(readMoney(text) ?? text.trim());
 
 /** Rows with one fingerprint say the same. */
 const fingerprint = (row: BulkProductRow) =>
-  [writtenNameKey(row), skuKey(row), barcodeKey(row.barcode) ?? '', amountKey(row.cost), amountKey(row.price)].join(
+  [writtenNameKey(row), skuKey(row.sku), barcodeKey(row.barcode) ?? '', amountKey(row.cost), amountKey(row.price)].join(
     '|',
   );
 

@@ -105,8 +105,8 @@ test('a part that only has a number is called by it, and not by the car that it 
 });
 
 test.each([
-  ['Part Number,Item,Brand,Price\n04465-02221,Brake pad,Akebono,240', '04465-02221 Akebono'],
-  ['Item,Make,OEM No,Price\nTie rod,555,45046-39335,240', '45046-39335 555'],
+  ['Part Number,Item,Brand,Price\n04465-02221,Brake pad,Akebono,240', '04465-02221 (Akebono)'],
+  ['Item,Make,OEM No,Price\nTie rod,555,45046-39335,240', '45046-39335 (555)'],
   ['Part Number,Item,Brand,Price\n04465-02221,Brake pad,N/A,240', '04465-02221'],
   // A supplier's own code is one product's already.
   ['Part No,Item,Brand,Price\nAK-2221,Brake pad,Akebono,240', 'AK-2221'],

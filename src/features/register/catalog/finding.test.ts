@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { parseIntakeUpload } from '@/lib/intake/landing';
+import { sniffBulkProductsCsv } from '@/lib/intake/product-list';
 import { productOf } from '../testing';
 import { buildProductBarcodeIndex, lookupProductByScan } from './barcode-index';
 import { ALL_CATEGORIES, filterProducts } from './register-product';
@@ -82,6 +84,22 @@ it.each([
   expect(lookupProductByScan(buildProductBarcodeIndex(products), code)?.name).toBe(name);
 });
 
+/** As a dealer's list brings them in. */
+const partsOf = (...lines: string[]) => {
+  const text = ['Part Number,Item,Brand,Price', ...lines].join('\n');
+  const fields = sniffBulkProductsCsv(text).columns.map(({ field }) => field);
+  return parseIntakeUpload({ text, fields, options: {} }).rows.map(({ name, sku }) => productOf(name, { sku }));
+};
+
+it.each(['04465-02221', '54490222', '1873018', 'BKR6E', '30205', '6203'])(
+  'a part is sold by its whole number, however short, unless several makes have it: %s',
+  (number) => {
+    const sold = (...lines: string[]) => lookupProductByScan(buildProductBarcodeIndex(partsOf(...lines)), number)?.name;
+    expect(sold(`${number}-2RS,Bearing seal,Koyo,30`, `${number},Bearing,Koyo,25`)).toBe('Koyo Bearing');
+    expect(sold(`${number},Bearing,Koyo,25`, `${number},Bearing,SKF,45`)).toBeUndefined();
+  },
+);
+
 const parts = [
   productOf('Toyota Brake pad', { sku: '04465-02221 Toyota' }),
   productOf('Akebono Brake pad', { sku: '0446502221 Akebono' }),
@@ -98,6 +116,12 @@ const parts = [
   productOf('Red dress', { sku: '10025 RED' }),
   productOf('Dress', { sku: '10025' }),
   productOf('Samsung A54 black', { sku: 'A54 BLACK' }),
+  productOf('Coke', { sku: 'COKE' }),
+  productOf('Coke crate', { sku: 'COKE (CRATE)' }),
+  productOf('Malt CTN', { sku: '6034000500127 (CTN)' }),
+  productOf('Oil seal', { sku: '12-5 (NOK)' }),
+  productOf('Bearing', { sku: '6203' }),
+  productOf('SKF Bearing', { sku: '6203 (SKF)' }),
 ];
 
 it.each([
@@ -111,6 +135,11 @@ it.each([
   ['04465-02221 Toyota', 'Toyota Brake pad'],
   ['10025', 'Dress'],
   ['A54', undefined],
-])('a car maker’s number alone is the code of the only make that has it: "%s"', (code, name) => {
+  ['COKE', 'Coke'],
+  ['6034000500127', undefined],
+  ['125', undefined],
+  ['12-5', 'Oil seal'],
+  ['6203', undefined],
+])('a part’s number alone is the code of the only make that has it: "%s"', (code, name) => {
   expect(lookupProductByScan(buildProductBarcodeIndex(parts), code)?.name).toBe(name);
 });

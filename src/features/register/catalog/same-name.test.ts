@@ -35,19 +35,20 @@ it('also by a shop’s own number that begins as one made up would', async () =>
   expect(names).toEqual(expect.arrayContaining(['Belt BELT-001', 'Belt BEL-002']));
 });
 
-it('prints that number whole on narrow paper, without the make of a part, and cuts other names as ever', async () => {
-  await change(`UPDATE products SET name = 'KOYO WHEEL BEARING FRONT' WHERE id IN ('${cocoa.id}', '${sugar.id}');
-    UPDATE products SET sku = '53630-08012 Koyo' WHERE id = '${cocoa.id}';
-    UPDATE products SET sku = '53630-08012 NTN' WHERE id = '${sugar.id}';
+it.each([
+  ['53630-08012', '53630-08012 Koyo', '53630-08012 NTN'],
+  ['6203', '6203 (Koyo)', '6203 (NTN)'],
+])('prints %s whole on narrow paper, without its make, and cuts other names', async (number, koyo, ntn) => {
+  await change(`UPDATE products SET name = 'KOYO WHEEL BEARING FRONT LEFT' WHERE id IN ('${cocoa.id}', '${sugar.id}');
+    UPDATE products SET sku = '${koyo}' WHERE id = '${cocoa.id}';
+    UPDATE products SET sku = '${ntn}' WHERE id = '${sugar.id}';
     UPDATE products SET name = 'Laundry bar soap with lemon 53630-08013' WHERE id = '${soap.id}'`);
   useCartStore.getState().clearCart();
   for (const product of await readRegisterProducts(atFloor)) useCartStore.getState().addToCart({ product });
   const untaxed = { taxEnabled: false, components: [] };
   const items = useCartStore.getState().items.map((line) => toTransactionItem(line, untaxed, null, 'GHS'));
   const lines = formatReceipt(receiptOf({ items }), '58mm').plainText.split('\n');
-  expect(lines).toEqual(
-    expect.arrayContaining(['  53630-08012', '  53630-08012 NTN', 'Laundry bar soap with lemon ..']),
-  );
+  expect(lines).toEqual(expect.arrayContaining([`  ${number}`, `  ${ntn}`, 'Laundry bar soap with lemon ..']));
 });
 
 it('also from a van that carries only one of them', async () => {

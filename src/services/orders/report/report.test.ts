@@ -195,7 +195,8 @@ it('finds a sale by the whole barcode or SKU of what was sold, and not by its di
     return filterReportRows(coded, { origin: 'all', statuses: [] }, [], search).length;
   };
   // Of a receipt's number or a phone's, people type the end.
-  expect(findAs('1204', '1204')).toBe(0);
+  expect(['1204', '1204 (Koyo)'].map((sku) => findAs(sku, '1204'))).toEqual([0, 0]);
+  expect(findAs('1873018 (Scania)', '1873018')).toBe(1);
   const numbers = ['04465-02221', '0446502221', '04465'];
   expect(numbers.map((typed) => findAs('04465-02221 Akebono', typed))).toEqual([1, 1, 0]);
 });
