@@ -96,6 +96,20 @@ test('a part whose make an earlier version wrote without brackets is known again
   ]);
 });
 
+test.each([
+  ['Make,Model', 'Hyundai,Accent', 'Kia,Rio', 1],
+  ['Make,Model Year', 'Toyota,2012', 'Lexus,2014', 1],
+  ['Make,Unit', 'Mando,pcs', 'Bosch,pcs', 2],
+  ['Brand,Model', 'Mando,Accent', 'Bosch,Accent', 2],
+])('below "%s" a number that stands there for %s and for %s comes in %s times', (headings, one, other, times) => {
+  const line = (make: string) => `58101-1RA00,Brake pad,${make},12,240`;
+  const rows = listOf(`Part Number,Description,${headings},Qty,Price`, line(one), line(other));
+  expect(reviewBulkImport(rows).ready).toHaveLength(times);
+  // Earlier versions had the make behind the number.
+  const before = rows.map((row) => ({ ...row, sku: `58101-1RA00 ${row.name.split(' ')[0]}`, sourceKey: 'before' }));
+  expect(planDraftMerge(before, rows).add).toEqual([]);
+});
+
 test('a row that was sent without an answer comes back under its old request', () => {
   const sent = { ...listed(), publicationId: 'request', publishAttemptAt: 5, publishStoreId: 'shop' };
   const { add, restored } = planDraftMerge([], [listed()], { imported: [tombstoneRow(importedTombstone(sent))] });

@@ -191,8 +191,12 @@ function matchLines(
   // A line that lost its barcode finds its row by the code, and the other way round.
   pass(byPrimary, fallbackIdentities);
   pass(byFallback, (line) => [rowIdentity(line)]);
-  // In rows of earlier versions a part has the car maker's number without its make.
-  pass(byFallback, fallbackIdentities, (row, line) => row.sku === line.partNumber);
+  // In rows of earlier versions a part has the car maker's number without its make, or with that of the car.
+  pass(
+    byFallback,
+    fallbackIdentities,
+    ({ sku }, line) => sku === line.partNumber || (line.sku === line.partNumber && sku.startsWith(`${line.sku} `)),
+  );
   return matches;
 }
 

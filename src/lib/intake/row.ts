@@ -97,7 +97,7 @@ export interface BulkProductRow {
   id: string;
   name: string;
   sku: string;
-  /** The car maker's number, where `sku` names the make behind it. */
+  /** The car maker's number, behind which `sku` may name the make. */
   partNumber?: string;
   barcode: string;
   /** The outlet's; without one it is the cedi. */
