@@ -47,13 +47,13 @@ const isFewDigits = (code: string): boolean => /^\d{0,4}$/.test(code.replace(SEP
  * By the whole code, with whatever separators, or by a part's number alone: several makes have that, so the Koyo bearing is
  * "6203 (Koyo)". Parts that came in before have their make without brackets, which only behind a long number is sure to be one.
  */
-function skuTest(code: string): (sku: string | null | undefined) => boolean {
+function skuTest(code: string, isMakeBehind = isCarMakersNumber(code)): (sku: string | null | undefined) => boolean {
   // 125 is no 12-5.
   const signs = isFewDigits(code) ? [code] : [...code.replace(SEPARATORS, '')];
   const number = signs.map((sign) => sign.replace(/\W/g, '\\$&')).join('[ ./-]*');
   // "COKE (CRATE)" is no make of "COKE".
   const inBrackets = /\d/.test(code) ? '(?: \\((.+)\\))?' : '';
-  const written = new RegExp(`^${number}${isCarMakersNumber(code) ? '(?: .+)?' : inBrackets}$`, 'i');
+  const written = new RegExp(`^${number}${isMakeBehind ? '(?: (.+))?' : inBrackets}$`, 'i');
   const isBarcode = /^\d{12,14}$/.test(code);
   return (sku) => {
     const [found, make = ''] = written.exec(sku ?? '') ?? [];
@@ -80,10 +80,14 @@ export function numberBesideName(name: string, sku: string): string {
 /** Whom a scanned code means by its SKU: one article, or several makes of a part, of which somebody has to choose. */
 export function articlesBySku<Item extends { sku?: string | null }>(articles: readonly Item[], code: string): Item[] {
   const own = articles.find(({ sku }) => sku && sku === code);
-  const isSku = skuTest(code);
-  const found = articles.filter(({ sku }) => isSku(sku));
+  // "10025 (RED)" is another article than "10025", which has that on its label.
+  if (own && !isCarMakersNumber(code)) return [own];
+  const having = (isSku: ReturnType<typeof skuTest>) => articles.filter(({ sku }) => isSku(sku));
+  const found = having(skuTest(code));
   // The same number, written apart, is no other make.
-  return own ? [own, ...found.filter(({ sku }) => plainCode(sku ?? '') !== plainCode(code))] : found;
+  if (own) return [own, ...found.filter(({ sku }) => plainCode(sku ?? '') !== plainCode(code))];
+  // Beside "6203 (SKF)" the "6203 Koyo" that came in before is another make.
+  return found.length === 1 && found[0]?.sku?.endsWith(')') ? having(skuTest(code, true)) : found;
 }
 
 export const severalHaveCode = (code: string): string =>
