@@ -46,6 +46,9 @@ export const heldByCatalog = ({ catalogMatch }: BulkProductRow): boolean =>
 
 const written = (code: string | null) => (code ?? '').trim().toLowerCase();
 
+/** By its number alone a part may be another make's, but not with the make of a car behind it. */
+const ofCar = ({ sku, formerSku }: BulkProductRow) => (formerSku?.startsWith(`${sku} `) ? formerSku : null);
+
 const isSettled = (row: BulkProductRow) =>
   Boolean(row.publishedProductId || row.publishAttemptAt) || isBulkRowBlank(row);
 
@@ -121,7 +124,7 @@ export function matchCatalog(
   for (const row of rows) {
     if (isSettled(row)) continue;
     const byCode = byBarcode.get(barcodeKey(row.barcode) ?? '');
-    const found = byCode ?? bySku.get(skuKey(row.sku));
+    const found = byCode ?? bySku.get(skuKey(row.sku)) ?? bySku.get(skuKey(ofCar(row)));
     if (found) {
       const elsewhere = found.catalogId && found.catalogId !== catalogId;
       const loose = byCode && written(byCode.barcode) !== written(row.barcode);

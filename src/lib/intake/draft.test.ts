@@ -73,9 +73,9 @@ test('another make of a part is another product, in one list and in the next, an
 });
 
 test('rows of earlier versions, with a car maker’s number alone, are known again and get their make', () => {
-  const [toyota, akebono] = partsList(TOYOTA, AKEBONO).map(({ partNumber = '', sourceKey, ...row }) => ({
+  const [toyota, akebono] = partsList(TOYOTA, AKEBONO).map(({ formerSku = '', sourceKey, ...row }) => ({
     ...row,
-    sku: partNumber,
+    sku: formerSku,
     sourceKey: `${sourceKey} before`,
   })) as [BulkProductRow, BulkProductRow];
   const imported = [tombstoneRow(importedTombstone({ ...toyota, publishedProductId: 'p' }))];
@@ -108,6 +108,8 @@ test.each([
   // Earlier versions had the make behind the number.
   const before = rows.map((row) => ({ ...row, sku: `58101-1RA00 ${row.name.split(' ')[0]}`, sourceKey: 'before' }));
   expect(planDraftMerge(before, rows).add).toEqual([]);
+  const renamed = before.map(({ sku }) => key({ name: 'Pads', sku }));
+  expect(matchCatalog(rows, renamed, { catalogId: 'main' }).size).toBe(2);
 });
 
 test('a row that was sent without an answer comes back under its old request', () => {

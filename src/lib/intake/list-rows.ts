@@ -310,11 +310,11 @@ function withOpenCount(
 const codeOf = (cell: string) => (/^(?:[-–—]+|n\.?\s*\/?\s*a\.?|nil|none|0+)$/i.test(cell.trim()) ? '' : cell);
 
 /** Several makes have parts for one number of a car maker. Beside a model the make is the car's, and one part fits several. */
-function skuOf(cells: Cells, { headers, positions }: BulkCsvLayout): Pick<BulkProductRow, 'sku' | 'partNumber'> {
+function skuOf(cells: Cells, { headers, positions }: BulkCsvLayout): Pick<BulkProductRow, 'sku' | 'formerSku'> {
   const [sku = '', make] = [cells('sku'), cells('brand')].map(codeOf);
   if (!sku || !make || !PART_NUMBERS.includes(headers[positions.sku] ?? '')) return { sku };
   const isOfCar = headers[positions.brand] === 'make' && headers.some((header) => /(?:models?|year)$/.test(header));
-  return { sku: isOfCar ? sku : `${sku} (${make})`, partNumber: sku };
+  return isOfCar ? { sku, formerSku: `${sku} ${make}` } : { sku: `${sku} (${make})`, formerSku: sku };
 }
 
 /** "BOX, 100" counts what is in it. "BAG, 50" is a weight, and "CTN, 500" may be half a litre each. */

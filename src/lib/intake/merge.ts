@@ -192,11 +192,7 @@ function matchLines(
   pass(byPrimary, fallbackIdentities);
   pass(byFallback, (line) => [rowIdentity(line)]);
   // In rows of earlier versions a part has the car maker's number without its make, or with that of the car.
-  pass(
-    byFallback,
-    fallbackIdentities,
-    ({ sku }, line) => sku === line.partNumber || (line.sku === line.partNumber && sku.startsWith(`${line.sku} `)),
-  );
+  pass(byFallback, fallbackIdentities, (row, line) => row.sku === line.formerSku);
   return matches;
 }
 

@@ -97,8 +97,8 @@ export interface BulkProductRow {
   id: string;
   name: string;
   sku: string;
-  /** The car maker's number, behind which `sku` may name the make. */
-  partNumber?: string;
+  /** As earlier versions read the same line: a part's number without its make, or with that of the car. */
+  formerSku?: string;
   barcode: string;
   /** The outlet's; without one it is the cedi. */
   currency?: string;
