@@ -72,7 +72,6 @@ const config: ExpoConfig = {
       'ACCESS_FINE_LOCATION',
       'ACCESS_COARSE_LOCATION',
       'ACCESS_WIFI_STATE',
-      'BLUETOOTH_SCAN',
       'BLUETOOTH_CONNECT',
       'REQUEST_INSTALL_PACKAGES',
     ],
@@ -84,8 +83,8 @@ const config: ExpoConfig = {
     'expo-sqlite',
     'expo-secure-store',
     ['expo-notifications', { color: BRAND_BLUE, defaultChannel: 'default' }],
-    // A till without Bluetooth can still sell, and print over the network.
-    ['react-native-ble-manager', { isBleRequired: false }],
+    // A till without Bluetooth can still sell, and print over the network. BLUETOOTH_SCAN comes from here, with its flag.
+    ['react-native-ble-manager', { isBleRequired: false, neverForLocation: true }],
     './plugins/with-plain-http.cjs',
   ],
   experiments: { reactCompiler: true },

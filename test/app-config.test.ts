@@ -1,3 +1,5 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
 import { afterEach, expect, it, vi } from 'vitest';
 
 afterEach(() => vi.unstubAllEnvs());
@@ -26,4 +28,10 @@ it.each([
     requestHeaders: { 'expo-channel-name': channel },
   });
   expect((await import('@/lib/diagnostics/version-info')).getUpdateChannel()).toBe(channel);
+});
+
+it('tells Android that devices nearby say nothing about where the phone is, or only who gives that away finds any', async () => {
+  const { stdout } = await promisify(execFile)('npx', ['expo', 'config', '--type', 'introspect', '--json']);
+  const [permission] = /"android:name":"android.permission.BLUETOOTH_SCAN"[^}]*/.exec(stdout) ?? [];
+  expect(permission).toContain('"android:usesPermissionFlags":"neverForLocation"');
 });

@@ -25,7 +25,7 @@ export const PERMISSION_COPY = {
   bluetooth: {
     title: 'Bluetooth access needed',
     message: 'Vesk POS needs Bluetooth permission to find and connect to receipt printers.',
-    settingsHint: 'Open Settings, enable Nearby devices and Location for Vesk POS, then try again.',
+    settingsHint: 'Open Settings, enable Nearby devices for Vesk POS, then try again.',
   },
   location: {
     title: 'Location access needed',

@@ -191,4 +191,23 @@ describe('on the device', () => {
     await service.reloadPrinters();
     expect(service.getDefaultPrinter()?.characteristicUUID).toBe('00002AF1');
   });
+
+  it.each([
+    ['allows devices nearby and keeps the location', 31, ['BLUETOOTH_SCAN', 'BLUETOOTH_CONNECT'], ['MTP-2']],
+    ['allows an older Android a rough location', 30, ['ACCESS_COARSE_LOCATION'], ['MTP-2']],
+    ['allows nothing', 31, [], []],
+  ])('looks for Bluetooth printers for whoever %s', async (_who, apiLevel, allowed, found) => {
+    const request = async (names: readonly string[]) =>
+      Object.fromEntries(names.map((name) => [name, allowed.includes(name) ? 'granted' : 'denied']));
+    vi.doMock('@/platform/printers/nearby-permissions', () => ({ nearbyPermissions: { apiLevel, request } }));
+    const scan: BleCentral['scan'] = async (tell) => {
+      tell({ id: 'AA', name: 'MTP-2' });
+      return () => {};
+    };
+    await start({}, { ...bleStandIn().central, scan });
+    const finds: DiscoveredPrinter[] = [];
+    const { printerDiscovery } = await import('./setup/discovery');
+    await printerDiscovery.startDiscovery((find) => finds.push(find), { types: ['bluetooth'], timeout: 0 });
+    expect(finds.map(({ name }) => name)).toEqual(found);
+  });
 });

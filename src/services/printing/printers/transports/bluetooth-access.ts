@@ -9,7 +9,7 @@ const STATE_WAIT_MS = 5000;
 const STATE_POLL_MS = 250;
 
 const LOCATION: NearbyPermission[] = ['ACCESS_FINE_LOCATION', 'ACCESS_COARSE_LOCATION'];
-const NEARBY: NearbyPermission[] = ['BLUETOOTH_SCAN', 'BLUETOOTH_CONNECT', 'ACCESS_FINE_LOCATION'];
+const NEARBY: NearbyPermission[] = ['BLUETOOTH_SCAN', 'BLUETOOTH_CONNECT'];
 
 /** What a search for printers needs. */
 export async function requestBluetoothPermissions(): Promise<boolean> {
