@@ -1,3 +1,5 @@
+import { isAnswered } from './net-reach';
+
 /** One report of the platform about the device's connection; null where it can't tell. */
 export interface NetworkSnapshot {
   isConnected: boolean | null;
@@ -55,23 +57,10 @@ export function createBrowserNetInfo(page: Pick<EventTarget, 'addEventListener' 
     for (const listener of [...listeners]) listener(current);
   }
 
-  async function isReached({ url, isReached, timeoutMs }: ReachabilitySettings): Promise<boolean> {
-    try {
-      const answer = await fetch(url ?? '', {
-        cache: 'no-store',
-        credentials: 'omit',
-        signal: AbortSignal.timeout(timeoutMs),
-      });
-      return isReached(answer.status);
-    } catch {
-      return false;
-    }
-  }
-
   async function check(): Promise<void> {
     if (!settings?.url || !facts().onLine) return;
     const current = round;
-    const reached = await isReached(settings);
+    const reached = await isAnswered(settings);
     if (current !== round) return;
     const changed = reached !== isInternetReachable;
     isInternetReachable = reached;
