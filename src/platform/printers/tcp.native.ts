@@ -5,11 +5,12 @@ import type { LocalNetwork } from './tcp';
 export type { LocalNetwork, TcpSocket } from './tcp';
 
 export const localNetwork: LocalNetwork | null = {
-  connect(host, port) {
+  connect(host, port, timeoutMs) {
     const socket = new TcpSockets.Socket();
     const opened = new Promise<void>((resolve, reject) => {
       socket.on('error', reject);
-      socket.connect({ host, port }, resolve);
+      // The module opens two at a time. By itself it would hold the others back until Android gives an absent one up.
+      socket.connect({ host, port, connectTimeout: timeoutMs }, resolve);
     });
     return {
       opened,

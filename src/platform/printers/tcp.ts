@@ -6,7 +6,7 @@ export interface TcpSocket {
 
 export interface LocalNetwork {
   /** The attempt can be given up through the socket before `opened` has settled. */
-  connect(host: string, port: number): { socket: TcpSocket; opened: Promise<void> };
+  connect(host: string, port: number, timeoutMs: number): { socket: TcpSocket; opened: Promise<void> };
   /** This device's IPv4 address, while it is on Wi-Fi. */
   wifiAddress(): Promise<string | null>;
 }

@@ -61,8 +61,8 @@ afterEach(async () => {
 /** They answer, and take nothing. */
 function jamPrinters() {
   const real = nodeNetwork.connect;
-  return vi.spyOn(nodeNetwork, 'connect').mockImplementation((host, port) => {
-    const { socket, opened } = real(host, port);
+  return vi.spyOn(nodeNetwork, 'connect').mockImplementation((...place) => {
+    const { socket, opened } = real(...place);
     return { opened, socket: { ...socket, write: () => Promise.reject(new Error('Broken pipe')) } };
   });
 }

@@ -31,7 +31,8 @@ interface Run {
 }
 
 const GRACE_MS = 1000;
-const SWEEP = { hosts: 254, atOnce: 10, timeoutMs: 1000 };
+/** Android opens two connections at a time. A printer on the shop's own network answers within some milliseconds. */
+const SWEEP = { hosts: 254, atOnce: 2, timeoutMs: 200 };
 
 const isFind = (value: unknown): value is DiscoveredPrinter =>
   isRecord(value) && typeof value.id === 'string' && typeof value.lastSeen === 'number';

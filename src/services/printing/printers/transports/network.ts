@@ -12,9 +12,10 @@ const { DEFAULT_PORT, CONNECTION_TIMEOUT, PRINT_TIMEOUT } = WIFI_PRINTER_CONFIG;
 
 export async function openSocket(host: string, port: number, timeoutMs: number): Promise<TcpSocket> {
   if (!localNetwork) throw new Error('Network printers need the desktop app or Android.');
-  const { socket, opened } = localNetwork.connect(host, port);
+  const { socket, opened } = localNetwork.connect(host, port, timeoutMs);
   try {
-    await withinTime(opened, timeoutMs, 'WiFi connection timeout');
+    // The device counts the limit from when the attempt has its turn, which a printer that is off can hold up.
+    await withinTime(opened, Math.max(timeoutMs, CONNECTION_TIMEOUT), 'WiFi connection timeout');
     return socket;
   } catch (error) {
     socket.close();
