@@ -51,9 +51,14 @@ export async function answerApi(
   for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
   if (!(body instanceof TextAnswer)) return sendJson(response, status, body);
   if (body.filename) response.setHeader('Content-Disposition', `attachment; filename="${body.filename}"`);
+  const file = Buffer.from(body.text);
   response
-    .writeHead(status, { 'Content-Type': `${body.type}; charset=utf-8`, 'Cache-Control': 'no-store' })
-    .end(body.text);
+    .writeHead(status, {
+      'Content-Type': `${body.type}; charset=utf-8`,
+      'Content-Length': file.length,
+      'Cache-Control': 'no-store',
+    })
+    .end(file);
 }
 
 async function carryOut(request: IncomingMessage, url: URL, routes: Router): Promise<Answer> {

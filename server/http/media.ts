@@ -45,6 +45,7 @@ export class Media {
     if (!content) return false;
     response.writeHead(200, {
       'Content-Type': type,
+      'Content-Length': content.length,
       'Cache-Control': place === 'papers' ? 'no-store' : 'public, max-age=604800',
       'Access-Control-Allow-Origin': '*',
       'X-Content-Type-Options': 'nosniff',

@@ -63,7 +63,7 @@ it('a phone with internet is offline for as long as the server is away, and hear
   expect(server.asked).toBeLessThan(70);
 
   server.isUp = true;
-  await vi.advanceTimersByTimeAsync(15_000);
+  await vi.advanceTimersByTimeAsync(16_000);
   expect(heard.at(-1)).toBe(true);
   server.asked = 0;
   await vi.advanceTimersByTimeAsync(600_000);

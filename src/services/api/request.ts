@@ -5,6 +5,7 @@ import { noteServerDate } from '@/lib/api/server-clock';
 import { getCachedNetworkStatus, reportApiResponseReached, reportApiTransportFailure } from '@/lib/network';
 import { recordHttpExchange } from '@/lib/network/network-usage';
 import { isRecord } from '@/lib/values/guards';
+import { isNative } from '@/platform/app/runtime';
 import {
   getApiRateLimitWaitMs,
   parseRetryAfterMs,
@@ -52,20 +53,22 @@ export async function sendOnce(request: ApiRequest, headers: Readonly<Record<str
   const waitMs = group ? getApiRateLimitWaitMs(group) : 0;
   if (waitMs > 0) throw rateLimitedApiError(waitMs, false);
 
-  const { response, text } = await exchange(request, headers);
+  const { response, text, body } = await exchange(request, headers);
   if (response.status === 429) {
     const cooldownMs = parseRetryAfterMs(response.headers);
     if (group) startCooldown(group, cooldownMs);
     throw rateLimitedApiError(cooldownMs, true);
   }
-  const body = parseBody(text, response.status);
+  // Whoever asks for a route that the server doesn't have gets a page; the wording tells that case apart.
+  if (text !== '' && body === undefined)
+    throw new ApiError(`The server sent a non-JSON response (${response.status}).`, response.status);
   return response.ok ? { body } : { refusal: refusalError(response.status, body) };
 }
 
 async function exchange(
   { method, path, body, options }: ApiRequest,
   headers: Readonly<Record<string, string>>,
-): Promise<{ response: Response; text: string }> {
+): Promise<{ response: Response; text: string; body: unknown }> {
   const { signal, timeoutMs = DEFAULT_TIMEOUT_MS } = options;
   if (signal?.aborted) throw createRequestAbortedError();
 
@@ -95,13 +98,16 @@ async function exchange(
     if (!response.headers.get('content-type')?.startsWith('text/html'))
       noteServerDate(response.headers.get('date'), sentAt);
     const text = await response.text();
+    const answer = parseJson(text);
+    if (abort.signal.aborted || (answer === undefined && isBrokenOff(response)))
+      throw new Error('The answer broke off.');
     reportApiResponseReached(response.status);
     recordHttpExchange({
       endpoint: withoutQuery(path),
       uploadBytes: sent?.length ?? 0,
       downloadBytes: text.length,
     });
-    return { response, text };
+    return { response, text, body: answer };
   } catch {
     if (signal?.aborted) throw createRequestAbortedError();
     const failure = timedOut ? timeoutError() : unreachableError();
@@ -113,14 +119,18 @@ async function exchange(
   }
 }
 
-function parseBody(text: string, status: number): unknown {
-  if (text === '') return undefined;
+function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    // Whoever asks for a route that the server doesn't have gets a page; the wording tells that case apart.
-    throw new ApiError(`The server sent a non-JSON response (${status}).`, status);
+    return undefined;
   }
+}
+
+/** On a device, a read that breaks off ends like a whole one: JSON was promised, and a part or nothing came. */
+function isBrokenOff({ status, headers }: Response): boolean {
+  const isEmpty = status === 204 || headers.get('content-length') === '0';
+  return isNative() && !isEmpty && /\bjson\b/i.test(headers.get('content-type') ?? '');
 }
 
 const textOrNone = (value: unknown) => (typeof value === 'string' && value.trim() !== '' ? value : undefined);
@@ -138,10 +148,10 @@ export function createRequestAbortedError(): ApiError {
   return error;
 }
 
-const timeoutError = () =>
+export const timeoutError = () =>
   failure('The request timed out. Check your connection and try again.', API_ERROR_REASON.NETWORK_TIMEOUT);
 
-function unreachableError(): ApiError {
+export function unreachableError(): ApiError {
   return getCachedNetworkStatus().isConnected === false
     ? failure('This device is offline. Check Wi‑Fi or mobile data.', API_ERROR_REASON.DEVICE_OFFLINE)
     : failure('Could not reach Vesk. Check your connection and try again.', API_ERROR_REASON.SERVER_UNREACHABLE);

@@ -2,6 +2,7 @@ import { API_BASE_URL } from '@/constants/api';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { ApiError } from '@/services/api';
 import { authorization } from '@/services/api/authorization';
+import { readFile } from '@/services/api/read-file';
 
 export interface SalesExportRequest {
   storeId: string;
@@ -45,6 +46,6 @@ async function download({ storeId, startDate, endDate }: SalesExportRequest, sig
   const now = new Date();
   return {
     fileName: `sales_export_${now.toISOString().slice(0, 10)}_${now.getTime()}.csv`,
-    content: await response.text(),
+    content: new TextDecoder().decode(await readFile(response, signal)),
   };
 }

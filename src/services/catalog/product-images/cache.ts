@@ -1,6 +1,7 @@
 import { runFetchWithAbortTimeout } from '@/lib/async/abort';
 import { isRemoteImageAddress } from '@/lib/catalog/product-images';
 import { type ImageFolder, imageFolder } from '@/platform/files/image-folder';
+import { readFile } from '@/services/api/read-file';
 import { urlCacheFileName } from './cache-files';
 import { type DownloadPriority, enqueueImageDownload, isImageVisible } from './download-queue';
 import { scheduleImageCacheTrim } from './folder-upkeep';
@@ -60,7 +61,7 @@ function fetchPicture(address: string): Promise<Uint8Array | null> {
     }
     // Kept as the picture, a network's own sign-in page would never be replaced by it.
     if (/text\/html/i.test(response.headers.get('content-type') ?? '')) throw new Error(`${address} is a web page.`);
-    return new Uint8Array(await response.arrayBuffer());
+    return readFile(response, signal);
   });
 }
 

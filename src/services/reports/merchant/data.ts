@@ -10,6 +10,7 @@ import { readRecord } from '@/lib/values/server-row';
 import { authService } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
 import { bearer } from '@/services/api/authorization';
+import { readFile } from '@/services/api/read-file';
 
 export interface MerchantExportFile {
   filename: string;
@@ -64,7 +65,8 @@ async function authorizedText(path: string): Promise<Download> {
     });
     const [, quoted = ''] = /filename="([^"]*)"/i.exec(response.headers.get('content-disposition') ?? '') ?? [];
     const filename = quoted.slice(Math.max(quoted.lastIndexOf('/'), quoted.lastIndexOf('\\')) + 1) || null;
-    return { status: response.status, ok: response.ok, body: await response.text(), filename };
+    const body = new TextDecoder().decode(await readFile(response, call.signal));
+    return { status: response.status, ok: response.ok, body, filename };
   } finally {
     clearTimeout(timer);
   }
