@@ -49,7 +49,7 @@ beforeEach(async () => {
   server.asked = 0;
 });
 
-it('a phone with internet is offline for as long as the server is away, and hears at once that it is back', async () => {
+it('a phone with internet is offline for as long as the server is away, and soon hears that it is back', async () => {
   await vi.advanceTimersByTimeAsync(600_000);
   expect(server.asked).toBe(0);
 

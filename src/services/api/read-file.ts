@@ -5,6 +5,7 @@ import { timeoutError, unreachableError } from './request';
 
 /** The file that an answer brings, whole or not at all. `signal` is that of the request. */
 export async function readFile(response: Response, signal: AbortSignal): Promise<Uint8Array> {
+  // A device that loses the line just before the first piece never ends the read, not even when the request is given up.
   const file = await unlessAborted(readPieces(response), signal).catch(() => null);
   if (signal.aborted) throw timeoutError();
   if (!file || file.length < promisedLength(response)) throw unreachableError();
