@@ -52,7 +52,7 @@ export function DocumentPrintButton({
     },
   ];
   return (
-    <View style={[styles.joined, fullWidth && styles.fullWidth, style]}>
+    <View style={[fullWidth && styles.fullWidth, style]}>
       <Button
         title={busy ? 'Printing…' : (label ?? TARGETS[target].label)}
         variant={variant}
@@ -79,10 +79,14 @@ export function DocumentPrintButton({
 }
 
 const styles = StyleSheet.create({
-  joined: { flexDirection: 'row' },
   fullWidth: { alignSelf: 'stretch' },
-  main: { flexGrow: 1, flexShrink: 1, borderTopRightRadius: 0, borderBottomRightRadius: 0 },
+  // Not a row in which it grows: beside other buttons, Android would make that as wide as the page.
+  main: { marginRight: TOUCH_TARGET, borderTopRightRadius: 0, borderBottomRightRadius: 0 },
   trigger: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    right: 0,
     width: TOUCH_TARGET,
     paddingHorizontal: 0,
     borderLeftWidth: 0,
