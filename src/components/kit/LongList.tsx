@@ -105,7 +105,13 @@ export function LongTable<Row>({ columns, onRowPress, isChecked, labelOf, action
         key={column.label}
         style={[
           styles.cell,
-          { flex: column.width, minWidth: column.isKept ? column.width * enlarged : 0 },
+          // Not `flex`: with a basis below the minimum, Android gives a kept column its share and the minimum on top.
+          {
+            flexGrow: column.width,
+            flexShrink: 1,
+            flexBasis: column.width * enlarged + 2 * SIDE,
+            minWidth: column.isKept ? column.width * enlarged : 0,
+          },
           column.isFigure && styles.figure,
         ]}
       >

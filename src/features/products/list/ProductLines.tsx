@@ -125,8 +125,11 @@ export function ProductTableLine({ row }: LineProps) {
   );
 }
 
-/** The columns share the window in the proportions of their widths: at 768 they wouldn't fit side by side. */
-const column = (width: number, minWidth = 0) => ({ flexGrow: width, flexShrink: 1, flexBasis: 0, minWidth });
+/**
+ * The columns share the window in the proportions of their widths: at 768 they wouldn't fit side by side. With a basis
+ * below the minimum, Android would give a column its share and the minimum on top.
+ */
+const column = (width: number, minWidth = 0) => ({ flexGrow: width, flexShrink: 1, flexBasis: width, minWidth });
 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 8, paddingLeft: 12 },

@@ -128,9 +128,11 @@ interface CellProps {
 }
 
 function Cell({ column: { width, isKept, align }, children }: CellProps) {
-  const enlarged = useTextEnlargement();
+  const least = width * useTextEnlargement();
   return (
-    <View style={[styles.cell, { flexGrow: width, minWidth: isKept ? width * enlarged : 0 }, align && styles.right]}>
+    <View
+      style={[styles.cell, { flexGrow: width, flexBasis: least, minWidth: isKept ? least : 0 }, align && styles.right]}
+    >
       {children}
     </View>
   );
@@ -206,7 +208,8 @@ const styles = StyleSheet.create({
   note: { padding: SIDE },
   top: { padding: 12, paddingBottom: 0 },
   under: { marginTop: -4, paddingHorizontal: SIDE, paddingBottom: 12 },
-  cell: { flexBasis: 0 },
+  // With a basis below the minimum, Android gives a kept column its share and the minimum on top.
+  cell: { flexShrink: 1 },
   right: { alignItems: 'flex-end' },
   digits: { fontVariant: ['tabular-nums'] },
   day: { flexDirection: 'row', gap: 12, paddingHorizontal: 16, paddingVertical: 8 },
