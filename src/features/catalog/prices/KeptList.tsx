@@ -158,7 +158,8 @@ export function KeptList({ session, merchantId, header }: KeptListProps) {
 const styles = StyleSheet.create({
   page: { flex: 1, width: '100%', maxWidth: 880, alignSelf: 'center' },
   heading: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12, paddingVertical: 12 },
-  words: { flexGrow: 1, flexShrink: 1, flexBasis: 160 },
+  // In a line that wraps, Android heeds the minimum, not the basis, of the one part that gives way.
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 160, minWidth: 160 },
   // One card around rows that are drawn as they come into view.
   top: { height: 6, borderWidth: 1, borderBottomWidth: 0, borderTopLeftRadius: 12, borderTopRightRadius: 12 },
   row: { gap: 4, paddingHorizontal: 14, paddingVertical: 10, borderLeftWidth: 1, borderRightWidth: 1 },

@@ -328,7 +328,8 @@ const styles = StyleSheet.create({
   date: { maxWidth: 220 },
   stop: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 4 },
   number: { width: 20 },
-  name: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },
+  // In a line that wraps, Android heeds the minimum, not the basis, of the one part that gives way.
+  name: { flexGrow: 1, flexShrink: 1, flexBasis: 140, minWidth: 140 },
   controls: { flexDirection: 'row', alignItems: 'center' },
   time: { width: 84 },
 });
