@@ -11,6 +11,7 @@ import {
 import { Animated, Modal, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import { focusedElement, holdFocus } from '@/platform/screen/focus';
 import { OwnLists } from '@/platform/screen/own-lists';
+import { ScanField } from '@/platform/screen/scan-field';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { isSecondHalf } from '../base/last-press';
@@ -60,6 +61,7 @@ export function Overlay({
   return (
     // The platform's own fade tells screen readers of the dialog only once it has ended.
     <Modal transparent statusBarTranslucent visible={isMounted} onRequestClose={onRequestClose} aria-label={label}>
+      <ScanField />
       <OwnLists>
         {/* One question, or one step, may follow another in the same sheet and have the same buttons. */}
         <Subject value={label && withoutFigures(label)}>

@@ -66,7 +66,7 @@ interface ScanOptions {
 
 /**
  * What a counter's scanner types, as one event, wherever the focus is. It never presses a button. A search or another field
- * for words keeps its code, but not in a dialog over which somebody takes it. A phone's own build has no such scanner.
+ * for words keeps its code, but not in a dialog over which somebody takes it.
  */
 export function useScan(handler: (code: string) => void, options: ScanOptions = {}): void {
   const isInFront = useIsInFront();

@@ -9,6 +9,7 @@ import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { noteFirstScreen } from '@/platform/app/first-screen';
 import { hideSplash, holdSplash } from '@/platform/app/splash';
 import { watchAllKeys } from '@/platform/screen/key-presses';
+import { ScanField } from '@/platform/screen/scan-field';
 import { useAuthStore } from '@/stores/auth-store';
 import { noteInput } from '@/stores/typed-work';
 import { useThemeColor } from '@/theme/theme-store';
@@ -59,6 +60,7 @@ export function RootLayout() {
     <SafeAreaProvider>
       <StatusBar style={colors.mode === 'dark' ? 'light' : 'dark'} />
       <View style={styles.fill} onStartShouldSetResponderCapture={notesInput}>
+        <ScanField />
         <ActionSheetProvider>
           <RootLayoutNav />
           <RoyalBlueCrossfadeScreen

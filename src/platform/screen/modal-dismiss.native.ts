@@ -1,18 +1,20 @@
 import { BackHandler } from 'react-native';
-import type { HeldModal } from './modal-dismiss';
+import { addModal, type HeldModal, removeModal } from './open-modals';
 
-export type { HeldModal } from './modal-dismiss';
+export { closeOpenModals, type HeldModal } from './open-modals';
 
 /** Takes the Back button for as long as the modal is open; the screen behind it never sees the press. */
-export function holdModal({ dismiss }: HeldModal): () => void {
+export function holdModal(modal: HeldModal): () => void {
+  addModal(modal);
   const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
-    dismiss();
+    modal.dismiss();
     return true;
   });
-  return () => subscription.remove();
+  return () => {
+    removeModal(modal);
+    subscription.remove();
+  };
 }
-
-export const closeOpenModals = async (): Promise<boolean> => true;
 
 export function absorbVacantModalHistorySlot(): void {}
 

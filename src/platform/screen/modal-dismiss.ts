@@ -1,12 +1,6 @@
-export interface HeldModal {
-  id: string;
-  /** Asked to close. A modal that is busy stays. */
-  dismiss: () => void;
-  closeOnEscape: boolean;
-  closeOnBrowserBack: boolean;
-  /** It holds the page itself: whatever lies over that closes first, also what was opened before. */
-  isPage?: boolean;
-}
+import { addModal, type HeldModal, open, removeModal } from './open-modals';
+
+export { closeOpenModals, type HeldModal } from './open-modals';
 
 /**
  * Closing modals from outside them in a browser. For Back, an open modal holds an entry of the browser's history: a
@@ -17,10 +11,7 @@ export interface HeldModal {
 const VACANT_MS = 60;
 /** A step back that another navigation has overtaken is never reported. */
 const STEP_LIMIT_MS = 2000;
-/** Until the screen has drawn that something was closed. */
-const CLOSING_MS = 20;
 
-const open: HeldModal[] = [];
 const topForBack = () => open.findLast((modal) => modal.closeOnBrowserBack);
 /**
  * Held pages under which a modal was open already, and those of which a Back has taken the entry while they ask: each
@@ -231,12 +222,10 @@ function listen(): void {
 
 export function holdModal(modal: HeldModal): () => void {
   if (typeof document === 'undefined') return () => {};
-  const above = modal.isPage ? open.findIndex(({ isPage }) => !isPage) : -1;
-  open.splice(above < 0 ? open.length : above, 0, modal);
-  if (above < 0) enter(modal);
+  if (addModal(modal)) enter(modal);
   else withoutEntry.add(modal.id);
   return () => {
-    open.splice(open.indexOf(modal), 1);
+    removeModal(modal);
     withoutEntry.delete(modal.id);
     if (modal.closeOnBrowserBack) leaveEntry(modal.id);
     const top = open.at(-1);
@@ -250,16 +239,6 @@ function enter(modal: HeldModal): void {
   };
   if (ownStep || routerStep) afterModalHistory(take);
   else take();
-}
-
-/** Closes all that lies over the page, as its own Back would. False when something stays, as it is busy or asks first. */
-export async function closeOpenModals(): Promise<boolean> {
-  // A sheet with several steps closes one at a time.
-  for (let steps = 0; steps < 8 && open.length > 0; steps += 1) {
-    open.at(-1)?.dismiss();
-    await new Promise((resolve) => setTimeout(resolve, CLOSING_MS));
-  }
-  return open.length === 0;
 }
 
 if (typeof document !== 'undefined') listen();

@@ -1,3 +1,7 @@
+import { addTaker, beginScan, findTaker, type ScanBinding } from './scan-takers';
+
+export type { ScanBinding } from './scan-takers';
+
 export interface KeyBinding {
   matches(event: KeyboardEvent): boolean;
   run(event: KeyboardEvent): void;
@@ -6,21 +10,6 @@ export interface KeyBinding {
   place(): unknown;
   /** It acts whatever dialog is open. */
   overDialogs?: boolean;
-}
-
-/** Who takes what a counter's scanner types. */
-export interface ScanBinding {
-  take(code: string): void;
-  /** Asked at the scan. */
-  isListening(): boolean;
-  /** Before the first character reaches a field. What it gives puts back what was made of a code that was typed there. */
-  begin?(): () => void;
-  /** It also takes a code while a dialog is open, whose fields then lose what was typed into them. */
-  overDialogs: boolean;
-  /** It also takes a code out of an empty field for words, which keeps it otherwise. */
-  fromEmptyFields: boolean;
-  /** Only where nobody else takes it. */
-  isFallback: boolean;
 }
 
 const DIALOG = '[role="dialog"], [role="alertdialog"]';
@@ -47,7 +36,6 @@ export function shouldIgnoreShortcutTarget(target: unknown, { allowInEditable = 
 }
 
 const bindings = new Set<KeyBinding>();
-const scans = new Set<ScanBinding>();
 let recorder: ((event: KeyboardEvent) => void) | null = null;
 let held: { key: string; timer: ReturnType<typeof setTimeout>; run: () => void } | null = null;
 /** What a held key would have done, and when the character came that made a word of it. */
@@ -150,8 +138,7 @@ function scannedBy(event: KeyboardEvent): typeof burst {
   if (isTyped(event) && !event.repeat) {
     const goesOn = isQuick || (pause < SCAN_PAUSE_MS && BEGUN_CODE.test(burst?.text ?? ''));
     if (!burst || !goesOn) {
-      const undo = [...scans].flatMap((scan) => (scan.isListening() && scan.begin?.()) || []);
-      burst = { text: '', began: event.timeStamp, at: 0, fields: new Map(), undo };
+      burst = { text: '', began: event.timeStamp, at: 0, fields: new Map(), undo: beginScan() };
     }
     const field = fieldOf(event);
     if (field && !burst.fields.has(field)) burst.fields.set(field, field.value);
@@ -172,17 +159,12 @@ function putBack(field: Field, text: string): void {
 
 const isInDialog = () => document.querySelector(DIALOG) !== null;
 
-function findTaker(): ScanBinding | undefined {
-  const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog()));
-  return inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
-}
-
 /** For a code that was held back: to whoever would get it if it were scanned now. */
-export const passScanOn = (code: string): void => findTaker()?.take(code);
+export const passScanOn = (code: string): void => findTaker(isInDialog())?.take(code);
 
 /** True when the code was taken out of the keyboard's way: its Enter then presses and submits nothing. */
 function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullable<typeof burst>): boolean {
-  const taker = findTaker();
+  const taker = findTaker(isInDialog());
   const field = fieldOf(event);
   // A screen that opened meanwhile has put the focus into its search, which then lacks the beginning of the code. Or it
   // is typed on to what stood there.
@@ -251,8 +233,7 @@ export function bindKey(binding: KeyBinding): () => void {
 
 export function bindScan(scan: ScanBinding): () => void {
   listen();
-  scans.add(scan);
-  return () => void scans.delete(scan);
+  return addTaker(scan);
 }
 
 /** Once no key has come for a moment: whether the last ones were typed by a person, and are no scan. */

@@ -1,0 +1,34 @@
+export interface HeldModal {
+  id: string;
+  /** Asked to close. A modal that is busy stays. */
+  dismiss: () => void;
+  closeOnEscape: boolean;
+  closeOnBrowserBack: boolean;
+  /** It holds the page itself: whatever lies over that closes first, also what was opened before. */
+  isPage?: boolean;
+}
+
+/** Until the screen has drawn that something was closed. */
+const CLOSING_MS = 20;
+
+/** The last one lies on top. */
+export const open: HeldModal[] = [];
+
+/** False when others lie over it: those that were open before a page came. */
+export function addModal(modal: HeldModal): boolean {
+  const above = modal.isPage ? open.findIndex(({ isPage }) => !isPage) : -1;
+  open.splice(above < 0 ? open.length : above, 0, modal);
+  return above < 0;
+}
+
+export const removeModal = (modal: HeldModal): void => void open.splice(open.indexOf(modal), 1);
+
+/** Closes all that lies over the page, as its own Back would. False when something stays, as it is busy or asks first. */
+export async function closeOpenModals(): Promise<boolean> {
+  // A sheet with several steps closes one at a time.
+  for (let steps = 0; steps < 8 && open.length > 0; steps += 1) {
+    open.at(-1)?.dismiss();
+    await new Promise((resolve) => setTimeout(resolve, CLOSING_MS));
+  }
+  return open.length === 0;
+}
