@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { ActivityIndicator, StyleSheet, TextInput, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { TextInput } from '@/components/base/TextInput';
 import { PressGround } from '@/components/base/use-meant-press';
 import { PasscodeDots } from '@/components/passcode/PasscodeDots';
 import { type PasscodeKey, PasscodeKeypad } from '@/components/passcode/PasscodeKeypad';

@@ -6,7 +6,7 @@ import {
   type View,
   type ViewStyle,
 } from 'react-native';
-import { focusedElement, restoreDroppedFocus } from '@/platform/screen/focus';
+import { BUTTON_FOCUS, focusedElement, restoreDroppedFocus } from '@/platform/screen/focus';
 import { HitArea } from './HitArea';
 import { useMeantPress } from './use-meant-press';
 
@@ -82,6 +82,7 @@ export function Pressable({ children, hitSlop = 0, accessibilityState, ref, take
   const isToggle = role === 'button' && selected !== undefined;
   return (
     <PlatformPressable
+      {...BUTTON_FOCUS}
       {...pressedByKeys(role)}
       {...props}
       {...meant}

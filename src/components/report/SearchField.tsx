@@ -1,7 +1,8 @@
 import { useState } from 'react';
-import { type StyleProp, StyleSheet, TextInput, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
+import { TextInput } from '@/components/base/TextInput';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';

@@ -2,6 +2,17 @@ import type { FocusHold } from './focus';
 
 export type { FocusHold } from './focus';
 
+let isOnButton = false;
+
+/** Somebody walks through the buttons with a keyboard: no finger gives them the focus. */
+export const isButtonFocused = (): boolean => isOnButton;
+
+export function noteButtonFocus(isFocused: boolean): void {
+  isOnButton = isFocused;
+}
+
+export const BUTTON_FOCUS = { onFocus: () => noteButtonFocus(true), onBlur: () => noteButtonFocus(false) };
+
 /** The system keeps the focus of its own modal windows. */
 export const focusedElement = (): unknown => null;
 

@@ -14,6 +14,9 @@ const ARROWS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
 const elementOf = (view: unknown) => (typeof HTMLElement !== 'undefined' && view instanceof HTMLElement ? view : null);
 
+/** What a button tells when it gets the focus and loses it. Here `document` knows. */
+export const BUTTON_FOCUS = {};
+
 export const focusedElement = (): unknown => (typeof document === 'undefined' ? null : document.activeElement);
 
 /** What had the focus before each layer took it: a menu may be gone by the time a dialog opened from it closes. */

@@ -4,24 +4,22 @@ import { AppState, type HostInstance, StyleSheet } from 'react-native';
 import * as native from 'react-native/Libraries/Components/TextInput/AndroidTextInputNativeComponent';
 // biome-ignore lint/suspicious/noReactNativeDeepImports: `TextInput.State` also names a field that has gone
 import TextInputState from 'react-native/Libraries/Components/TextInput/TextInputState';
-import { passScanOn } from './shortcut-keys';
-import { typeOn } from './typed-text';
+import { isButtonFocused, noteButtonFocus } from './focus.native';
+import { hearEnter, hearKeys, typedOnto } from './shortcut-keys.native';
 
 const { default: AndroidTextInput, Commands } = native;
 
 /** A window that comes to the front with a field in focus opens the keyboard, whatever the field says. */
 const WINDOW_OPENS_MS = 300;
 const LOOK_MS = 150;
-/** Scanners without a cable may falter. A key that somebody pressed long before is no part of the code. */
-const PAUSE_MS = 1000;
 
 function focusedField(): HostInstance | null {
   const field = TextInputState.currentlyFocusedInput();
   return field && TextInputState.isTextInput(field) ? field : null;
 }
 
-/** The last one lies on top, and gets the keys. */
-const windows: object[] = [];
+/** One in each window. The last lies on top, and gets the keys. */
+const fields: object[] = [];
 
 /**
  * To Android a counter's scanner is a keyboard, and types into fields alone: where none has the focus, its first digit
@@ -30,22 +28,20 @@ const windows: object[] = [];
  */
 export function ScanField() {
   const field = useRef<HostInstance>(null);
-  const typed = useRef({ text: '', code: '', at: 0 });
-  const eventCount = useRef(0);
+  const last = useRef({ text: '', eventCount: 0 });
   const hasFocus = useRef(false);
   /** In the window below, where it keeps the focus. */
   const [below] = useState(focusedField);
-  /** The focus was in another field. Somebody who walked on to a button by keyboard stays there. */
+  /** Something else has had it since. */
   const isDue = useRef(false);
 
   useEffect(() => {
-    const window = {};
-    windows.push(window);
+    fields.push(field);
     // Nothing tells that a field has gone with its screen.
     const looking = setInterval(() => {
-      if (windows.at(-1) !== window || !field.current) return;
+      if (fields.at(-1) !== field || !field.current) return;
       const other = focusedField();
-      if (other && other !== below) isDue.current = true;
+      if ((other && other !== below) || isButtonFocused()) isDue.current = true;
       else if (isDue.current) {
         isDue.current = false;
         // First: it closes the keyboard that such a field has left open.
@@ -66,7 +62,7 @@ export function ScanField() {
       else if (field.current && hasFocus.current) Commands.blur(field.current);
     });
     return () => {
-      windows.splice(windows.indexOf(window), 1);
+      fields.splice(fields.indexOf(field), 1);
       clearInterval(looking);
       clearTimeout(opening);
       subscription.remove();
@@ -86,20 +82,19 @@ export function ScanField() {
       caretHidden
       onFocus={() => {
         hasFocus.current = true;
+        noteButtonFocus(false);
       }}
       onBlur={() => {
         hasFocus.current = false;
-        if (windows.length > 1) isDue.current = true;
+        if (fields.at(-1) !== field) isDue.current = true;
       }}
       onChange={({ nativeEvent, timeStamp }) => {
-        typed.current = typeOn(typed.current, nativeEvent.text, timeStamp, PAUSE_MS);
-        eventCount.current = nativeEvent.eventCount;
+        hearKeys(typedOnto([last.current.text, ''], nativeEvent.text), timeStamp);
+        last.current = nativeEvent;
       }}
-      onSubmitEditing={() => {
-        const { code } = typed.current;
-        typed.current.code = '';
-        if (field.current) Commands.setTextAndSelection(field.current, eventCount.current, '', 0, 0);
-        if (code) passScanOn(code);
+      onSubmitEditing={({ timeStamp }) => {
+        if (field.current) Commands.setTextAndSelection(field.current, last.current.eventCount, '', 0, 0);
+        hearEnter(timeStamp);
       }}
       style={styles.field}
     />

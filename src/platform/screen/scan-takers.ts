@@ -13,6 +13,17 @@ export interface ScanBinding {
   isFallback: boolean;
 }
 
+/** A counter's scanner types faster than this, also a slow one, and no person types four characters and Enter so. */
+export const SCAN_GAP_MS = 80;
+export const SHORTEST_CODE = 4;
+/** One without a cable may falter in the middle of a code. Digits that came as quickly as its own are its own. */
+const SCAN_PAUSE_MS = 400;
+const BEGUN_CODE = new RegExp(`^\\d{${SHORTEST_CODE},}$`);
+
+/** Whether a key that comes after such a pause belongs to what was typed before. */
+export const goesOn = (typed: string, pauseMs: number): boolean =>
+  pauseMs < SCAN_GAP_MS || (pauseMs < SCAN_PAUSE_MS && BEGUN_CODE.test(typed));
+
 const scans = new Set<ScanBinding>();
 
 /** The returned function ends it. */
@@ -29,3 +40,7 @@ export function findTaker(isInDialog: boolean): ScanBinding | undefined {
   const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog));
   return inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
 }
+
+/** A search or another field for words keeps a code that stands there alone, unless somebody wants it all the same. */
+export const isWantedFromWords = (taker: ScanBinding | undefined, isInDialog: boolean, isCodeAlone: boolean): boolean =>
+  taker !== undefined && !taker.isFallback && (isInDialog || !isCodeAlone || taker.fromEmptyFields);

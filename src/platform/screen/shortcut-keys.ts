@@ -1,4 +1,13 @@
-import { addTaker, beginScan, findTaker, type ScanBinding } from './scan-takers';
+import {
+  addTaker,
+  beginScan,
+  findTaker,
+  goesOn,
+  isWantedFromWords,
+  SCAN_GAP_MS,
+  type ScanBinding,
+  SHORTEST_CODE,
+} from './scan-takers';
 
 export type { ScanBinding } from './scan-takers';
 
@@ -17,12 +26,6 @@ const CONTROL = `button, a, ${['button', 'link', 'tab', 'menuitem', 'switch', 'c
   .map((role) => `[role="${role}"]`)
   .join()}`;
 
-/** A counter's scanner types faster than this, also a slow one, and no person types four characters and Enter so. */
-const SCAN_GAP_MS = 80;
-const SHORTEST_CODE = 4;
-/** One without a cable may falter in the middle of a code. Digits that came as quickly as its own are its own. */
-const SCAN_PAUSE_MS = 400;
-const BEGUN_CODE = new RegExp(`^\\d{${SHORTEST_CODE},}$`);
 /** On the page a letter may as well begin a word, which goes into the search. One finger looks for the next letter. */
 const TYPING_GAP_MS = 1000;
 
@@ -136,8 +139,7 @@ function scannedBy(event: KeyboardEvent): typeof burst {
   const pause = burst ? event.timeStamp - burst.at : Number.POSITIVE_INFINITY;
   const isQuick = pause < SCAN_GAP_MS;
   if (isTyped(event) && !event.repeat) {
-    const goesOn = isQuick || (pause < SCAN_PAUSE_MS && BEGUN_CODE.test(burst?.text ?? ''));
-    if (!burst || !goesOn) {
+    if (!burst || !goesOn(burst.text, pause)) {
       burst = { text: '', began: event.timeStamp, at: 0, fields: new Map(), undo: beginScan() };
     }
     const field = fieldOf(event);
@@ -169,7 +171,7 @@ function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullab
   // A screen that opened meanwhile has put the focus into its search, which then lacks the beginning of the code. Or it
   // is typed on to what stood there.
   const isCodeAlone = field?.value === text;
-  const isWanted = taker && !taker.isFallback && (isInDialog() || !isCodeAlone || taker.fromEmptyFields);
+  const isWanted = isWantedFromWords(taker, isInDialog(), isCodeAlone);
   if (field && mayHoldCode(field) && !isWanted) return false;
   take(event);
   lastScanAt = performance.now();

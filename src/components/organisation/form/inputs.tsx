@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
+import { StyleSheet, type TextInputProps, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { TextInput } from '@/components/base/TextInput';
 import { useAmount } from '@/components/kit/use-amount';
 import { demoHub } from '@/theme/demo-hub';
 import { FONT_WEIGHT } from '@/theme/font-presets';

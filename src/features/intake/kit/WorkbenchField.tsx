@@ -1,6 +1,7 @@
 import { type Ref, useState } from 'react';
-import { TextInput, View } from 'react-native';
+import { View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { TextInput } from '@/components/base/TextInput';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';

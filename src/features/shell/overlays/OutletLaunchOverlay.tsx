@@ -4,6 +4,7 @@ import { ActivityIndicator, Modal, StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { resolveNoOutletLanding } from '@/lib/landing/post-login';
+import { ScanField } from '@/platform/screen/scan-field';
 import { useAuthStore } from '@/stores/auth-store';
 import { dismissOutletLaunch, failOutletLaunch, useOutletLaunchStore } from '@/stores/outlet-launch-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -41,6 +42,7 @@ export function OutletLaunchOverlay() {
         if (error !== null) leave();
       }}
     >
+      <ScanField />
       <View style={[styles.screen, { backgroundColor: colors.backgroundSoft }]}>
         <View style={styles.content} aria-live="polite">
           {error === null ? (

@@ -4,6 +4,7 @@ import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
+import { ScanField } from '@/platform/screen/scan-field';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { DownloadBar } from './DownloadBar';
@@ -48,6 +49,7 @@ export function UpdateRequiredGate({
 
   return (
     <Modal visible animationType="none" statusBarTranslucent onRequestClose={() => {}}>
+      <ScanField />
       <AppSafeAreaView style={[styles.screen, { backgroundColor: colors.background }]}>
         <ScrollView contentContainerStyle={styles.scroll}>
           <View style={styles.content}>
