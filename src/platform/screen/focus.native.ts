@@ -1,3 +1,4 @@
+import type { FocusEvent } from 'react-native';
 import type { FocusHold } from './focus';
 
 export type { FocusHold } from './focus';
@@ -11,7 +12,11 @@ export function noteButtonFocus(isFocused: boolean): void {
   isOnButton = isFocused;
 }
 
-export const BUTTON_FOCUS = { onFocus: () => noteButtonFocus(true), onBlur: () => noteButtonFocus(false) };
+export const BUTTON_FOCUS = {
+  // Of a field inside the button it hears too.
+  onFocus: ({ target, currentTarget }: FocusEvent) => noteButtonFocus(target === currentTarget),
+  onBlur: () => noteButtonFocus(false),
+};
 
 /** The system keeps the focus of its own modal windows. */
 export const focusedElement = (): unknown => null;

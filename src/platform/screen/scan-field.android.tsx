@@ -1,5 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
-import { AppState, type HostInstance, StyleSheet } from 'react-native';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { AppState, type HostInstance, Keyboard, Pressable, StyleSheet } from 'react-native';
 // biome-ignore lint/suspicious/noReactNativeDeepImports: by `TextInput` every list would take the keyboard for open
 import * as native from 'react-native/Libraries/Components/TextInput/AndroidTextInputNativeComponent';
 // biome-ignore lint/suspicious/noReactNativeDeepImports: `TextInput.State` also names a field that has gone
@@ -9,7 +9,6 @@ import { hearEnter, hearKeys, typedOnto } from './shortcut-keys.native';
 
 const { default: AndroidTextInput, Commands } = native;
 
-/** A window that comes to the front with a field in focus opens the keyboard, whatever the field says. */
 const WINDOW_OPENS_MS = 300;
 const LOOK_MS = 150;
 
@@ -18,54 +17,71 @@ function focusedField(): HostInstance | null {
   return field && TextInputState.isTextInput(field) ? field : null;
 }
 
-/** One in each window. The last lies on top, and gets the keys. */
-const fields: object[] = [];
-
 /**
  * To Android a counter's scanner is a keyboard, and types into fields alone: where none has the focus, its first digit
- * focuses a button, which the Enter behind the code presses. This field takes the keys whenever no other does. It stands
- * first in its window, as the system by itself gives the focus to the first that can have it.
+ * focuses a button, which the Enter behind the code presses. This unseen field takes the keys whenever no other does. It
+ * stands first in its window, as the system by itself gives the focus to the first that can have it.
  */
 export function ScanField() {
+  const [isOpen, setIsOpen] = useState(false);
+  /** In the window below, where it keeps the focus. */
+  const [below] = useState(focusedField);
+  useEffect(() => {
+    let opening: ReturnType<typeof setTimeout>;
+    const follow = (state: string) => {
+      clearTimeout(opening);
+      if (state === 'active') opening = setTimeout(() => setIsOpen(true), WINDOW_OPENS_MS);
+      else setIsOpen(false);
+    };
+    follow('active');
+    const subscription = AppState.addEventListener('change', follow);
+    return () => {
+      clearTimeout(opening);
+      subscription.remove();
+    };
+  }, []);
+  // A window that comes to the front with a field in focus opens the keyboard, whatever the field says. Until then a button
+  // that does nothing is pressed.
+  return isOpen ? <Field below={below} /> : <Pressable importantForAccessibility="no" style={styles.unseen} />;
+}
+
+/** One for each window. The last lies on top, and gets the keys. */
+const fields: object[] = [];
+
+function Field({ below }: { below: HostInstance | null }) {
   const field = useRef<HostInstance>(null);
   const last = useRef({ text: '', eventCount: 0 });
   const hasFocus = useRef(false);
-  /** In the window below, where it keeps the focus. */
-  const [below] = useState(focusedField);
-  /** Something else has had it since. */
-  const isDue = useRef(false);
+  const isDue = useRef(true);
 
-  useEffect(() => {
-    fields.push(field);
+  useLayoutEffect(() => {
+    const { current } = field;
+    if (!current) return;
+    let hadKeyboard = false;
     // Nothing tells that a field has gone with its screen.
-    const looking = setInterval(() => {
-      if (fields.at(-1) !== field || !field.current) return;
+    const look = () => {
+      if (fields.at(-1) !== field) return;
       const other = focusedField();
-      if ((other && other !== below) || isButtonFocused()) isDue.current = true;
-      else if (isDue.current) {
-        isDue.current = false;
-        // First: it closes the keyboard that such a field has left open.
-        Commands.blur(field.current);
-        Commands.focus(field.current);
-      }
-    }, LOOK_MS);
-
-    let opening: ReturnType<typeof setTimeout>;
-    const open = () => {
-      opening = setTimeout(() => {
-        isDue.current = true;
-      }, WINDOW_OPENS_MS);
+      const isTaken = (other !== null && other !== below) || isButtonFocused();
+      const hasKeyboard = hasFocus.current && Keyboard.isVisible();
+      if (isTaken || (hasKeyboard && !hadKeyboard)) isDue.current = true;
+      hadKeyboard = hasKeyboard;
+      if (isTaken || !isDue.current) return;
+      isDue.current = false;
+      // First: it closes the keyboard that was opened for another field.
+      Commands.blur(current);
+      Commands.focus(current);
     };
-    open();
-    const subscription = AppState.addEventListener('change', (state) => {
-      if (state === 'active') open();
-      else if (field.current && hasFocus.current) Commands.blur(field.current);
-    });
+    fields.push(field);
+    // What the system had focused by itself.
+    noteButtonFocus(false);
+    look();
+    const looking = setInterval(look, LOOK_MS);
     return () => {
       fields.splice(fields.indexOf(field), 1);
       clearInterval(looking);
-      clearTimeout(opening);
-      subscription.remove();
+      // The system would pass the focus on to the next field.
+      Commands.blur(current);
     };
   }, [below]);
 
@@ -96,9 +112,9 @@ export function ScanField() {
         if (field.current) Commands.setTextAndSelection(field.current, last.current.eventCount, '', 0, 0);
         hearEnter(timeStamp);
       }}
-      style={styles.field}
+      style={styles.unseen}
     />
   );
 }
 
-const styles = StyleSheet.create({ field: { position: 'absolute', width: 1, height: 1, opacity: 0 } });
+const styles = StyleSheet.create({ unseen: { position: 'absolute', width: 1, height: 1, opacity: 0 } });

@@ -12,7 +12,7 @@ export const recordKeys = listenToNothing;
 export const watchHeldKey = listenToNothing;
 export const shouldIgnoreShortcutTarget = (): boolean => false;
 
-/** Into no field, nobody types: a code may come there however slowly the phone hears of its keys. */
+/** Where no field is, nobody types: a code may come there however slowly the phone hears of its keys. */
 const STRAY_KEY_MS = 1000;
 
 interface Burst {
@@ -51,7 +51,8 @@ export function typedOnto(stood: readonly string[], text: string): string {
 export function hearKeys(typed: string, at: number, field?: object, putBack?: () => void): void {
   lastKeyAt = performance.now();
   const pause = burst ? at - burst.at : Number.POSITIVE_INFINITY;
-  const isSameCode = burst && (goesOn(burst.text, pause) || (!field && pause < STRAY_KEY_MS));
+  const isUnseen = !field && burst?.fields.size === 0;
+  const isSameCode = burst && (goesOn(burst.text, pause) || (isUnseen && pause < STRAY_KEY_MS));
   if (!burst || !isSameCode) burst = { text: '', at, fields: new Map(), undo: beginScan(), isMerged: false };
   if (field && putBack && !burst.fields.has(field)) burst.fields.set(field, putBack);
   burst.text += typed;

@@ -103,7 +103,7 @@ function ProductSearch({ search, onSearch, onSubmit, onScan, takesKeys }: Search
         onChangeText={onSearch}
         onSubmitEditing={({ nativeEvent, target }) =>
           onSubmit(nativeEvent.text, () => {
-            // The next Enter then goes on to the checkout. A phone's own build has no such keys, and its scanner needs the field.
+            // The next Enter then goes on to the checkout. A phone's own build has no such keys.
             if (Platform.OS === 'web' && target instanceof HTMLInputElement && !target.value) target.blur();
           })
         }
