@@ -65,7 +65,13 @@ function open(start: string, input: TextInputProps): HTMLInputElement {
 }
 
 /** `stood` is what the phone still has in the field. */
-async function type(field: HTMLInputElement, text: string, gapMs: number, stood = field.value): Promise<void> {
+async function type(
+  field: HTMLInputElement,
+  text: string,
+  gapMs: number,
+  stood = field.value,
+  end = 'Enter',
+): Promise<void> {
   const fire = async (event: Event) => {
     now += gapMs;
     fireEvent(field, Object.defineProperty(event, 'timeStamp', { value: now }));
@@ -77,7 +83,7 @@ async function type(field: HTMLInputElement, text: string, gapMs: number, stood 
     if (typed > room) now += gapMs;
     else await fire(createEvent.input(field, { target: { value: stood + text.slice(0, typed) } }));
   }
-  await fire(createEvent.keyDown(field, { key: 'Enter' }));
+  await fire(createEvent.keyDown(field, { key: end }));
 }
 
 it('a quantity keeps what was typed there when the next article is scanned, and submits nothing', async () => {
@@ -115,6 +121,9 @@ it('three articles that are scanned at a locked till are no wrong passcodes', as
     await type(field, code, SCANNER_MS, '');
     expect(field.value).toBe('');
   }
+  // By a scanner that ends its codes without Enter.
+  await type(field, '5449000000996', SCANNER_MS, '', 'Shift');
+  await vi.waitFor(() => expect(field.value).toBe(''));
   await type(field, '246801', FINGER_MS);
   await vi.waitFor(() => expect(tried).toEqual(['246801']));
 });

@@ -86,7 +86,9 @@ export function hearEnter(at: number, field?: { text: string; mayHoldCode: boole
 export async function typedByHand(): Promise<boolean> {
   const began = performance.now();
   while (performance.now() - lastKeyAt < SCAN_GAP_MS) await new Promise((resolve) => setTimeout(resolve, 20));
-  const isTyped = lastScanAt < began;
+  // Not every scanner ends a code with Enter.
+  const isQuick = burst !== null && !burst.isMerged && burst.text.length > SHORTEST_CODE;
+  const isTyped = lastScanAt < began && !isQuick;
   // A scanner that falters would go on with them.
   if (isTyped) burst = null;
   return isTyped;
