@@ -58,19 +58,25 @@ function Field({ below }: { below: HostInstance | null }) {
     const { current } = field;
     if (!current) return;
     let hadKeyboard = false;
-    // Nothing tells that a field has gone with its screen.
-    const look = () => {
-      if (fields.at(-1) !== field) return;
+    const isFree = () => {
       const other = focusedField();
-      const isTaken = (other !== null && other !== below) || isButtonFocused();
-      const hasKeyboard = hasFocus.current && Keyboard.isVisible();
-      if (isTaken || (hasKeyboard && !hadKeyboard)) isDue.current = true;
-      hadKeyboard = hasKeyboard;
-      if (isTaken || !isDue.current) return;
+      return fields.at(-1) === field && (other === null || other === below) && !isButtonFocused();
+    };
+    const takeFocus = () => {
+      if (!isDue.current || !isFree()) return;
       isDue.current = false;
       // First: it closes the keyboard that was opened for another field.
       Commands.blur(current);
       Commands.focus(current);
+    };
+    // Nothing tells that a field has gone with its screen.
+    const look = () => {
+      if (fields.at(-1) !== field) return;
+      const hasKeyboard = hasFocus.current && Keyboard.isVisible();
+      if (!isFree() || (hasKeyboard && !hadKeyboard)) isDue.current = true;
+      hadKeyboard = hasKeyboard;
+      // After all that a busy phone has still to tell: somebody may have tapped a field meanwhile.
+      if (isDue.current && isFree()) setTimeout(takeFocus);
     };
     fields.push(field);
     // What the system had focused by itself.
@@ -80,8 +86,8 @@ function Field({ below }: { below: HostInstance | null }) {
     return () => {
       fields.splice(fields.indexOf(field), 1);
       clearInterval(looking);
-      // The system would pass the focus on to the next field.
-      Commands.blur(current);
+      // The system would pass the focus on to the next field. If another has it, this would close its keyboard.
+      if (hasFocus.current) Commands.blur(current);
     };
   }, [below]);
 
