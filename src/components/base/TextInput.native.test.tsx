@@ -4,7 +4,7 @@ import { useState } from 'react';
 import type { TextInputProps } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
-import { bindScan } from '@/platform/screen/shortcut-keys.native';
+import { bindScan, type ScanBinding } from '@/platform/screen/shortcut-keys.native';
 import { TextInput } from './TextInput.native';
 
 // What a phone's build has in their place.
@@ -18,17 +18,18 @@ const FINGER_MS = 200;
 const taken: string[] = [];
 const submitted: string[] = [];
 let now = 1000;
+const taker: ScanBinding = {
+  take: (code) => taken.push(code),
+  isListening: () => true,
+  overDialogs: false,
+  fromEmptyFields: false,
+  isFallback: false,
+};
 let endScan = () => {};
 
 beforeEach(() => {
   for (const list of [taken, submitted]) list.length = 0;
-  endScan = bindScan({
-    take: (code) => taken.push(code),
-    isListening: () => true,
-    overDialogs: false,
-    fromEmptyFields: false,
-    isFallback: false,
-  });
+  endScan = bindScan(taker);
 });
 afterEach(() => {
   endScan();
@@ -51,7 +52,7 @@ function Field({ start, ...input }: TextInputProps & { start: string }) {
 function Lock({ onWhole }: { onWhole: (passcode: string) => void }) {
   const [digits, setDigits] = useState('');
   const change = (next: string) => {
-    setDigits(next);
+    setDigits(next.length === 6 ? '' : next);
     if (next.length === 6) onWhole(next);
   };
   return <PasscodeEntry takesFocus digits={digits} isBusy={false} onChange={change} />;
@@ -61,8 +62,18 @@ function open(start: string, input: TextInputProps): HTMLInputElement {
   render(<Field start={start} {...input} />);
   const field = screen.getByLabelText<HTMLInputElement>('Field');
   field.focus();
+  now += 1000;
   return field;
 }
+
+async function tell(field: HTMLInputElement, event: Event, afterMs: number): Promise<void> {
+  now += afterMs;
+  fireEvent(field, Object.defineProperty(event, 'timeStamp', { value: now }));
+  await null;
+}
+
+const change = (field: HTMLInputElement, value: string, afterMs = FINGER_MS) =>
+  tell(field, createEvent.input(field, { target: { value } }), afterMs);
 
 /** `stood` is what the phone still has in the field. */
 async function type(
@@ -72,18 +83,13 @@ async function type(
   stood = field.value,
   end = 'Enter',
 ): Promise<void> {
-  const fire = async (event: Event) => {
-    now += gapMs;
-    fireEvent(field, Object.defineProperty(event, 'timeStamp', { value: now }));
-    await null;
-  };
   now += 1000;
   const room = field.maxLength < 0 ? text.length : field.maxLength - stood.length;
   for (let typed = 1; typed <= text.length; typed += 1) {
     if (typed > room) now += gapMs;
-    else await fire(createEvent.input(field, { target: { value: stood + text.slice(0, typed) } }));
+    else await change(field, stood + text.slice(0, typed), gapMs);
   }
-  await fire(createEvent.keyDown(field, { key: end }));
+  await tell(field, createEvent.keyDown(field, { key: end }), gapMs);
 }
 
 it('a quantity keeps what was typed there when the next article is scanned, and submits nothing', async () => {
@@ -121,9 +127,30 @@ it('three articles that are scanned at a locked till are no wrong passcodes', as
     await type(field, code, SCANNER_MS, '');
     expect(field.value).toBe('');
   }
-  // By a scanner that ends its codes without Enter.
-  await type(field, '5449000000996', SCANNER_MS, '', 'Shift');
-  await vi.waitFor(() => expect(field.value).toBe(''));
-  await type(field, '246801', FINGER_MS);
-  await vi.waitFor(() => expect(tried).toEqual(['246801']));
+  const byKeys = () => type(field, '246801', FINGER_MS);
+  const onThePad = async () => {
+    for (const digit of '135790') fireEvent.click(screen.getByLabelText(digit));
+  };
+  for (const person of [byKeys, onThePad]) {
+    // By a scanner that ends its codes without Enter.
+    await type(field, '5449000000996', SCANNER_MS, '', 'Shift');
+    await screen.findByLabelText('0 of 6 digits entered');
+    await person();
+  }
+  await vi.waitFor(() => expect(tried).toEqual(['246801', '135790']));
+});
+
+it('a name that the soft keyboard mends when it is submitted is no code', async () => {
+  const endNamedScan = bindScan({ ...taker, fromEmptyFields: true });
+  const field = open('Jasmin rcie', {});
+  await change(field, 'Jasmin rice');
+  await tell(field, createEvent.keyDown(field, { key: 'Enter' }), 1);
+  endNamedScan();
+  expect([field.value, submitted, taken]).toEqual(['Jasmin rice', ['Jasmin rice'], []]);
+});
+
+it('a digit too many changes none of the others', async () => {
+  const field = open('12345', { inputMode: 'numeric', maxLength: 5 });
+  await change(field, '129345');
+  expect(field.value).toBe('12345');
 });

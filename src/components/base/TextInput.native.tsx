@@ -35,7 +35,9 @@ export function TextInput(input: TextInputProps & { ref?: Ref<TextInput> }) {
         hearKeys(typedOnto(stood, text), event.timeStamp, field, () => field.current.onChangeText?.(value));
         onChange?.(event);
       }}
-      onChangeText={(text) => onChangeText?.(holdsCodes ? text : text.slice(0, maxLength))}
+      onChangeText={(text) => {
+        if (holdsCodes || text.length <= (maxLength ?? text.length)) onChangeText?.(text);
+      }}
       onSubmitEditing={(event) => {
         field.current.onChangeText = onChangeText;
         const isScanned = hearEnter(event.timeStamp, { text: event.nativeEvent.text, mayHoldCode: holdsCodes });

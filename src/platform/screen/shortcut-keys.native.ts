@@ -44,6 +44,8 @@ export const passScanOn = (code: string): void => findTaker(isInDialog())?.take(
  */
 export function typedOnto(stood: readonly string[], text: string): string {
   const kept = stood.filter((before) => before !== text && text.startsWith(before));
+  // Somebody has deleted, or the soft keyboard has mended a word, which it may do as its Enter is pressed.
+  if (stood.length > 0 && kept.length === 0 && text.length > 1) return '';
   return text.slice(Math.max(0, ...kept.map(({ length }) => length)));
 }
 
@@ -85,6 +87,8 @@ export function hearEnter(at: number, field?: { text: string; mayHoldCode: boole
 /** Once no key has come for a moment: whether the last ones were typed by a person, and are no scan. */
 export async function typedByHand(): Promise<boolean> {
   const began = performance.now();
+  // The last digit was a button of the screen's own pad, whatever was scanned before.
+  if (began - lastKeyAt > SCAN_GAP_MS) return true;
   while (performance.now() - lastKeyAt < SCAN_GAP_MS) await new Promise((resolve) => setTimeout(resolve, 20));
   // Not every scanner ends a code with Enter.
   const isQuick = burst !== null && !burst.isMerged && burst.text.length > SHORTEST_CODE;
