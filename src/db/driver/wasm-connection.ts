@@ -6,9 +6,13 @@ export interface SqliteWasmModule {
   readonly HEAPU8: Uint8Array;
   _sqlite3_malloc(bytes: number): number;
   _sqlite3_free(pointer: number): void;
+  _sqlite3_open(path: number, outDb: number): number;
   _sqlite3_close(db: number): number;
   _sqlite3_extended_result_codes(db: number, on: number): number;
+  _sqlite3_errcode(db: number): number;
   _sqlite3_errmsg(db: number): number;
+  _sqlite3_exec(db: number, sql: number, callback: number, context: number, outMessage: number): number;
+  _sqlite3_next_stmt(db: number, stmt: number): number;
   _sqlite3_prepare_v3(db: number, sql: number, bytes: number, flags: number, outStmt: number, outTail: number): number;
   _sqlite3_step(stmt: number): number;
   _sqlite3_reset(stmt: number): number;
