@@ -33,8 +33,11 @@ const UNIT: Step = {
 const WEB: Step = { name: 'web bundle', command: ['tsx', 'scripts/build-web.ts'] };
 const ANDROID: Step = {
   name: 'Android bundle',
-  command: ['expo', 'export', '--platform', 'android', '--output-dir', join(reports, 'android')],
-  env: { CI: '1', EXPO_NO_TELEMETRY: '1' },
+  command: ['tsx', 'scripts/build-android.ts', join(reports, 'android')],
+};
+const PHONE: Step = {
+  name: 'a day on a stand-in for a phone',
+  command: ['tsx', 'scripts/phone.ts', 'day', '--bundle', join(reports, 'android')],
 };
 const BROWSER: Step = {
   name: 'browser tests',
@@ -66,6 +69,13 @@ function run(step: Step): Promise<boolean> {
   });
 }
 
+/** Behind one that failed the others fail, too. */
+async function runInTurn(...steps: Step[]): Promise<boolean[]> {
+  const results: boolean[] = [];
+  for (const step of steps) results.push(results.every(Boolean) && (await run(step)));
+  return results;
+}
+
 function readReport(file: string): unknown {
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
 }
@@ -90,7 +100,7 @@ function passedAtSecondTry({ suites = [], specs = [] }: BrowserSuite): string[] 
   return [...own.map(({ file, title }) => `${file}: ${title}`), ...suites.flatMap(passedAtSecondTry)];
 }
 
-const bundles = run(WEB).then(async (isBuilt) => [isBuilt, isBuilt && (await run(ANDROID))]);
+const bundles = runInTurn(WEB, ANDROID, PHONE);
 const results = (await Promise.all([run(TYPES), run(LINT), run(FLOORS), bundles])).flat();
 results.push(await run(UNIT));
 if (hasChromium()) {
