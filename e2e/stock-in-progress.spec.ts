@@ -219,6 +219,9 @@ test('goods that are added to a transfer that broke off move once, as does the r
   await button(till, 'Move stock').click();
   await expect(till.getByText(/is not finished$/)).toBeVisible({ timeout: 20_000 });
   server.faults.clear();
+  // What has left one place and never reached the other is still told after a restart.
+  await goTo(till, `${server.url}/stockloom/transfer`, MANAGER);
+  await expect(till.getByText(/is not finished$/)).toBeVisible();
   await button(till, 'Add line item').click();
   await till.getByRole('dialog').getByRole('searchbox').fill(other);
   await button(till.getByRole('dialog'), new RegExp(`^${other}`)).click();

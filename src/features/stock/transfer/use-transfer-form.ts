@@ -64,7 +64,9 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
   });
   const { lines, place } = document.content;
   const [saved, setSaved] = useState<TransferNoteDoc | null>(null);
-  const unfinished = useLocalData(storeId || null, [UNFINISHED_TRANSFER], () =>
+  // After a restart the outlet is known before the person, whose transfer it is.
+  const whose = storeId && actorUserId ? `${storeId}:${actorUserId}` : null;
+  const unfinished = useLocalData(whose, [UNFINISHED_TRANSFER], () =>
     readUnfinishedTransfer({ storeId, actorUserId }),
   ).data;
   const route = withUsualEnds({ fromPlaceId: place?.id, toPlaceId: place?.toId }, snapshot);
