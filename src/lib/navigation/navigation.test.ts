@@ -63,11 +63,13 @@ it('goes back to a place that is another one', () => {
   expect(pathsMatch('/(tabs)/', '/')).toBe(true);
 });
 
-it('leaves the application only from the register and from the first screens', () => {
-  const isRoot = (route: string, isAuthenticated: boolean, hasStore: boolean) =>
-    isAtRootDestination({ segments: route.split('/'), isAuthenticated, hasStore });
+it('leaves the application only from the first tab and from the first screens', () => {
+  const isRoot = (route: string, isAuthenticated: boolean, hasStore: boolean, firstTab = '/(tabs)/store') =>
+    isAtRootDestination({ segments: route.split('/'), isAuthenticated, hasStore, firstTab });
   expect(isRoot('(tabs)/store', true, true)).toBe(true);
   expect(isRoot('(tabs)/home', true, true)).toBe(false);
+  expect(isRoot('(tabs)/home', true, true, '/(tabs)/home')).toBe(true);
+  expect(isRoot('(tabs)/store', true, true, '/(tabs)/home')).toBe(false);
   expect(isRoot('auth/welcome', false, false)).toBe(true);
   expect(isRoot('(auth)/store-selection', true, false)).toBe(true);
   expect(isRoot('(auth)/store-selection', true, true)).toBe(false);

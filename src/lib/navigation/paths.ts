@@ -72,17 +72,18 @@ export function pathsMatch(a: string, b: string): boolean {
   return normalizeNavPath(a) === normalizeNavPath(b);
 }
 
-/** Where Back leaves the application: the register, and the first screen of somebody who has no outlet open. */
+/** Where Back leaves the application: the tab where the person's work starts, or their first screen without an outlet. */
 export function isAtRootDestination(at: {
   segments: readonly string[];
   isAuthenticated: boolean;
   hasStore: boolean;
+  firstTab: string;
 }): boolean {
-  const { segments, isAuthenticated, hasStore } = at;
+  const { segments, isAuthenticated, hasStore, firstTab } = at;
   const [first] = segments;
   const screen = segments.at(-1) ?? '';
   if (!first) return true;
-  if (first === '(tabs)') return screen === 'store';
+  if (first === '(tabs)') return pathsMatch(`/${screen}`, firstTab);
   if (!isAuthSegment(first)) return false;
   if (!isAuthenticated) return screen === 'welcome' || screen === 'login';
   return !hasStore && (screen === 'store-selection' || screen === 'merchant-home');

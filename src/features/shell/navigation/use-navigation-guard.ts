@@ -5,8 +5,9 @@ import { usePermission } from '@/components/access/use-permission';
 import { currentContextualHome, replaceWhenIdle, safeGoBack } from '@/components/navigation/safe-back';
 import { isBareTeamMemberRole } from '@/lib/access/job-roles';
 import { REGISTER_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
-import { isAtRootDestination, pathsMatch, TAB_ROOT_SCREENS } from '@/lib/navigation/paths';
+import { isAtRootDestination, TAB_ROOT_SCREENS } from '@/lib/navigation/paths';
 import { useAuthStore } from '@/stores/auth-store';
+import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 
 const RECOVERY_REARM_MS = 500;
 
@@ -16,15 +17,20 @@ export function useNavigationGuard(segments: readonly string[]): void {
   const isRecovering = useRef(false);
   const screen = segments.at(-1) ?? '';
   const { role, orgRole } = usePermission();
-  // The register would send them straight back.
-  const root = isBareTeamMemberRole(role) && !orgRole ? TILL_HOME_HREF : REGISTER_HREF;
+  const isOnTheRoad = useWorkspaceModeStore((state) => state.mode === 'field');
+  // The register sends who has no job straight back. Sales reps are there at a customer's, with goods in the cart.
+  const startsAtHome = (isBareTeamMemberRole(role) && !orgRole) || isOnTheRoad;
+  const firstTab = startsAtHome ? TILL_HOME_HREF : REGISTER_HREF;
 
   const handleBackPress = useEffectEvent(() => {
     const { isAuthenticated, selectedStore } = useAuthStore.getState();
-    // Not answered: the platform then leaves the application.
-    if (isAtRootDestination({ segments, isAuthenticated, hasStore: selectedStore !== null })) return false;
-    if (segments[0] === '(tabs)' && pathsMatch(`/${screen}`, root)) return false;
-    if (segments[0] === '(tabs)' && TAB_ROOT_SCREENS.includes(screen)) router.replace(root);
+    const isInTabs = segments[0] === '(tabs)';
+    if (isAtRootDestination({ segments, isAuthenticated, hasStore: selectedStore !== null, firstTab })) {
+      // Unanswered, the press goes to the router. From the sign-in that leads to the welcome, but from here to the last tab.
+      if (isInTabs) BackHandler.exitApp();
+      return isInTabs;
+    }
+    if (isInTabs && TAB_ROOT_SCREENS.includes(screen)) router.replace(firstTab);
     else safeGoBack();
     return true;
   });
