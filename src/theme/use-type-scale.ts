@@ -1,6 +1,10 @@
+import { useWindowDimensions } from 'react-native';
 import { useAppSettingsStore } from './app-settings-store';
 import { resolveUiDensity, type UiDensity } from './density';
 import { FONT_SIZE, resolveTypeScale, type TypeOverrides, type TypeRole, type TypeScale } from './type-scale';
+
+/** The operating system's own enlargement stays in force, up to this factor, on top of the application's text size. */
+export const MAX_FONT_SIZE_MULTIPLIER = 1.35;
 
 export interface TypeScalePreview {
   previewPreset?: string;
@@ -16,7 +20,9 @@ export function useTypeScale({ previewPreset, previewOverrides }: TypeScalePrevi
 
 /** How many times larger than written the text is drawn: for a measure that has to hold a text. */
 export function useTextEnlargement(role: TypeRole = 'md'): number {
-  return useTypeScale()[role] / FONT_SIZE[role];
+  // The system's part of it, which is 1 in browsers.
+  const { fontScale } = useWindowDimensions();
+  return (useTypeScale()[role] / FONT_SIZE[role]) * Math.min(fontScale, MAX_FONT_SIZE_MULTIPLIER);
 }
 
 export function useUiDensity(previewPreset?: string): UiDensity {

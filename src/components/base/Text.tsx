@@ -2,10 +2,7 @@ import { isLoaded } from 'expo-font';
 import { Text as PlatformText, type TextProps as PlatformTextProps, StyleSheet, type TextStyle } from 'react-native';
 import { FONT_WEIGHT, type FontWeightName } from '@/theme/font-presets';
 import { FONT_SIZE, scaleAuthoredFontSize, type TypeRole, type TypeScale } from '@/theme/type-scale';
-import { type TypeScalePreview, useTypeScale } from '@/theme/use-type-scale';
-
-/** The operating system's own enlargement stays in force, up to this factor, on top of the application's text size. */
-const MAX_FONT_SIZE_MULTIPLIER = 1.35;
+import { MAX_FONT_SIZE_MULTIPLIER, type TypeScalePreview, useTypeScale } from '@/theme/use-type-scale';
 
 export type TextProps = PlatformTextProps;
 

@@ -5,7 +5,8 @@ import { TextInput } from '@/components/base/TextInput';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { useTextEnlargement } from '@/theme/use-type-scale';
+import { FONT_SIZE } from '@/theme/type-scale';
+import { useTypeScale } from '@/theme/use-type-scale';
 import { useWorkbenchStyles } from './styles';
 import { useIsWide } from './wide';
 
@@ -46,7 +47,8 @@ export function WorkbenchField({
   const colors = useThemeColor();
   const styles = useWorkbenchStyles();
   const isWide = useIsWide();
-  const enlarged = useTextEnlargement();
+  // The system enlarges what is typed by itself.
+  const enlarged = useTypeScale().md / FONT_SIZE.md;
   const [focused, setFocused] = useState(false);
   const caption = captionOf(label);
   return (
