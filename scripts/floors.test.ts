@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyForUnread, fixedCurrency, goneNames, ownDates, upwardImports } from './floors';
+import { emptyForUnread, fixedCurrency, goneNames, lostTaps, ownDates, upwardImports } from './floors';
 
 test.each([
   ['services/sales/a.ts', "import { x } from '@/services/stock';", false],
@@ -39,6 +39,18 @@ test.each([
   ['services/staff/a.ts', 'await read().catch(() => []);', false],
 ])('an unread list in %s written by %s is refused: %s', (file, code, isRefused) => {
   expect(emptyForUnread(file, code)).toHaveLength(isRefused ? 1 : 0);
+});
+
+test.each([
+  ['<ScrollView>{children}</ScrollView>', true],
+  [
+    '<FlatList keyboardShouldPersistTaps="handled" data={rows} ListHeaderComponent={<ScrollView horizontal />} />',
+    true,
+  ],
+  ['<FlatList\n  data={rows}\n  keyboardShouldPersistTaps="handled"\n/>', false],
+  ['const list = useRef<FlatList>(null);', false],
+])('a list written %s is refused: %s', (code, isRefused) => {
+  expect(lostTaps('features/a.tsx', code)).toHaveLength(isRefused ? 1 : 0);
 });
 
 test.each([

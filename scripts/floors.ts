@@ -139,6 +139,17 @@ export function emptyForUnread(file: string, code: string): string[] {
   );
 }
 
+const LIST = /(?<!\w)<(?:ScrollView|FlatList|SectionList)\b/g;
+
+/** On Android a list spends the first tap on closing the keyboard, also where only a scanner types. */
+export function lostTaps(file: string, code: string): string[] {
+  if (isTest(file)) return [];
+  const lists = code.match(LIST)?.length ?? 0;
+  return lists > (code.match(/\bkeyboardShouldPersistTaps=/g)?.length ?? 0)
+    ? [`src/${file} has a list that loses the first tap: give it keyboardShouldPersistTaps="handled"`]
+    : [];
+}
+
 const LONGEST_ROUTE = 20;
 
 /** A route names a screen; what it does stands in the feature. */
@@ -197,6 +208,7 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
       ...fixedCurrency(file, code),
       ...openOutletsPlace(file, code),
       ...emptyForUnread(file, code),
+      ...lostTaps(file, code),
     ]),
     ...sources('routes').flatMap(({ file, code }) => thickRoutes(file, code)),
   ];

@@ -36,6 +36,7 @@ export function ScreenWrapper(props: ScreenWrapperProps) {
       <KeyboardAvoidingView behavior="height" style={styles.fill}>
         {scrollable ? (
           <ScrollView
+            keyboardShouldPersistTaps="handled"
             tabIndex={0}
             style={styles.fill}
             showsVerticalScrollIndicator={false}

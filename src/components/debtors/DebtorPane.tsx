@@ -37,6 +37,7 @@ export function DebtorPane({ customerId }: { customerId: string }) {
       <Loaded from={read} what="this customer">
         {(account) => (
           <FlatList
+            keyboardShouldPersistTaps="handled"
             style={styles.list}
             data={account.debts.lines}
             keyExtractor={(line) => line.lineKey}

@@ -151,7 +151,11 @@ export function AnchoredMenu({
           ]}
         >
           {/* Large text on a low window makes any menu one that scrolls. */}
-          <ScrollView bounces={false} style={[styles.entries, scrollable && { maxHeight: window.height - top - 32 }]}>
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            bounces={false}
+            style={[styles.entries, scrollable && { maxHeight: window.height - top - 32 }]}
+          >
             {entries}
           </ScrollView>
           {extra ? (

@@ -82,7 +82,12 @@ export function CompactFilterBar({ filters }: { filters: readonly CompactFilter[
         </View>
       )}
       {isNarrow && isOpen ? (
-        <ScrollView nestedScrollEnabled style={styles.panel} contentContainerStyle={styles.panelContent}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          nestedScrollEnabled
+          style={styles.panel}
+          contentContainerStyle={styles.panelContent}
+        >
           {selects}
         </ScrollView>
       ) : null}

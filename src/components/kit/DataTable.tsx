@@ -71,6 +71,7 @@ export function DataTable<Row extends object>({
   return (
     <View role="table" style={[styles.frame, rule, { backgroundColor: colors.surface }, style]}>
       <ScrollView
+        keyboardShouldPersistTaps="handled"
         horizontal
         // The arrow keys bring in the columns that are cut off.
         tabIndex={needed > room + 1 ? 0 : undefined}

@@ -47,6 +47,7 @@ export function MenuScroll({ children, memory, style }: MenuScrollProps) {
     <View style={styles.menu}>
       <ScrollView
         ref={scroller}
+        keyboardShouldPersistTaps="handled"
         style={styles.scroller}
         scrollEventThrottle={32}
         onScroll={({ nativeEvent }) => {

@@ -58,7 +58,11 @@ function ActionSheet({ title, message, buttons, onAnswer }: ActionSheetProps) {
         ]}
       >
         <View style={[styles.handle, { backgroundColor: colors.surfaceBorder }]} />
-        <ScrollView style={styles.texts} contentContainerStyle={styles.textsContent}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          style={styles.texts}
+          contentContainerStyle={styles.textsContent}
+        >
           <Text style={[styles.title, { color: colors.neutralStrong }]}>{title}</Text>
           {message ? (
             <Text nativeID={messageId} style={[styles.message, { color: colors.neutral }]}>
@@ -66,7 +70,11 @@ function ActionSheet({ title, message, buttons, onAnswer }: ActionSheetProps) {
             </Text>
           ) : null}
         </ScrollView>
-        <ScrollView style={styles.buttons} contentContainerStyle={styles.buttonsContent}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          style={styles.buttons}
+          contentContainerStyle={styles.buttonsContent}
+        >
           {buttons.map((button, index) => {
             const { fill, label } = buttonColors(button.style, colors);
             return (

@@ -65,7 +65,7 @@ export function ConfirmModal({
         <AppText variant="lg" weight="semiBold" style={[styles.text, { color: colors.neutralStrong }]}>
           {title}
         </AppText>
-        <ScrollView style={styles.message}>
+        <ScrollView keyboardShouldPersistTaps="handled" style={styles.message}>
           <AppText nativeID={messageId} style={[styles.text, styles.messageText, { color: colors.neutral }]}>
             {message}
           </AppText>

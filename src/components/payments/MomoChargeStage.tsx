@@ -96,7 +96,7 @@ export function MomoChargeStage(props: MomoStageProps) {
 
   return (
     <View style={[styles.stage, { backgroundColor: field, paddingTop: top, paddingBottom: bottom + 12 }]}>
-      <ScrollView contentContainerStyle={styles.scene} aria-live="polite">
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scene} aria-live="polite">
         <View style={[styles.middle, round(metrics.resultWaitingRingSize), { backgroundColor: PAYMENT_FIELD.ring }]}>
           <View style={[styles.middle, round(metrics.resultIconBadgeSize), { backgroundColor: PAYMENT_FIELD.ink }]}>
             <Icon name={icon} size={metrics.resultWaitingIconSize * scale} color={field} />

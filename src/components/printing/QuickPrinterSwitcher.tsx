@@ -81,7 +81,7 @@ export function QuickPrinterSwitcher({
     <Sheet visible={visible} onClose={onClose} style={[layout.stack, !isMobile && styles.dialog]}>
       <SheetHead title="Select Printer" onClose={onClose} />
       {printers.length ? (
-        <ScrollView style={styles.list} contentContainerStyle={layout.list}>
+        <ScrollView keyboardShouldPersistTaps="handled" style={styles.list} contentContainerStyle={layout.list}>
           {printers.map(row)}
         </ScrollView>
       ) : (

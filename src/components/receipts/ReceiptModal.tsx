@@ -170,6 +170,7 @@ function ReceiptScreen(props: ScreenProps) {
       {isWide ? (
         <View style={styles.halves}>
           <ScrollView
+            keyboardShouldPersistTaps="handled"
             tabIndex={0}
             style={[styles.fill, styles.firstHalf, panel]}
             contentContainerStyle={[half, styles.middle]}

@@ -15,6 +15,7 @@ export function HorizontalCarouselScrollView({
   const [needed, setNeeded] = useState(0);
   return (
     <ScrollView
+      keyboardShouldPersistTaps="handled"
       // The arrow keys bring in what is cut off, also where nothing in the row takes the focus.
       tabIndex={needed > room + 1 ? 0 : undefined}
       {...props}

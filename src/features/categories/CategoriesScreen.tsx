@@ -45,6 +45,7 @@ export function CategoriesScreen() {
           <Card padded={false} style={styles.card}>
             <FlatList
               data={all}
+              keyboardShouldPersistTaps="handled"
               keyExtractor={({ id }) => id}
               ItemSeparatorComponent={CrmListDivider}
               renderItem={({ item, index }) => (

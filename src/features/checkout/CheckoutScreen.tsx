@@ -66,7 +66,7 @@ export function CheckoutScreen() {
         <View style={[styles.fill, isSplit && styles.split]}>
           {isSplit ? (
             <View style={styles.form}>
-              <ScrollView>
+              <ScrollView keyboardShouldPersistTaps="handled">
                 <PaymentForm sale={sale} />
               </ScrollView>
             </View>
@@ -74,6 +74,7 @@ export function CheckoutScreen() {
           <View style={isSplit ? [styles.summary, surface] : styles.fill}>
             <FlatList
               data={lines}
+              keyboardShouldPersistTaps="handled"
               ListFooterComponent={isSplit ? null : <PaymentForm sale={sale} />}
               renderItem={({ item }) => (
                 <CheckoutLineRow

@@ -39,6 +39,7 @@ export function DeviceList({ storeId, outletName }: { storeId: string; outletNam
     <Card padded={false} style={styles.card}>
       <FlatList
         data={devices}
+        keyboardShouldPersistTaps="handled"
         keyExtractor={({ id }) => id}
         ItemSeparatorComponent={Rule}
         ListEmptyComponent={<EmptyState icon="phone-portrait-outline" title="No device has opened this outlet yet" />}

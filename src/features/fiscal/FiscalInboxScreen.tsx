@@ -114,6 +114,7 @@ function InboxBody({ inbox, storeId, currencyCode, canAct, onChanged }: InboxBod
   return (
     <View style={styles.columns}>
       <FlatList
+        keyboardShouldPersistTaps="handled"
         style={styles.list}
         contentContainerStyle={styles.stack}
         data={entries}

@@ -79,6 +79,7 @@ export function TillHomeScreen() {
         />
       </View>
       <ScrollView
+        keyboardShouldPersistTaps="handled"
         style={styles.fill}
         contentContainerStyle={[styles.page, { paddingBottom }]}
         refreshControl={<RefreshControl refreshing={stats.isRefreshing && hasMoney} onRefresh={refresh} />}

@@ -69,7 +69,7 @@ export function MessageDetailBody({
     );
   }
   return (
-    <ScrollView contentContainerStyle={[styles.pane, { paddingBottom }]}>
+    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={[styles.pane, { paddingBottom }]}>
       {header}
       <Card style={styles.card}>
         <MessageText message={message} />

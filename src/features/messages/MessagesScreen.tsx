@@ -168,6 +168,7 @@ function Inbox({ messages, emptyTitle, selectedId, onOpen }: InboxProps) {
   return (
     <FlatList
       data={messages}
+      keyboardShouldPersistTaps="handled"
       keyExtractor={({ id }) => id}
       contentContainerStyle={{ paddingBottom }}
       ListEmptyComponent={<EmptyState icon="chatbubbles-outline" title={emptyTitle} />}

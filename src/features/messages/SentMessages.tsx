@@ -41,6 +41,7 @@ export function SentMessages({ storeId, sent }: { storeId: string; sent: ServerD
         {(messages) => (
           <FlatList
             data={messages}
+            keyboardShouldPersistTaps="handled"
             keyExtractor={({ id }) => id}
             contentContainerStyle={{ paddingBottom }}
             ListEmptyComponent={<EmptyState icon="paper-plane-outline" title="You have not sent a message yet" />}

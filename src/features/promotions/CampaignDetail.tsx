@@ -128,7 +128,7 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
         {() => (
           <View style={styles.fill} onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.width)}>
             {as === 'table' ? (
-              <ScrollView horizontal contentContainerStyle={styles.sideways}>
+              <ScrollView keyboardShouldPersistTaps="handled" horizontal contentContainerStyle={styles.sideways}>
                 <View style={{ width: Math.max(TABLE_WIDTH, room) }}>
                   <View style={[styles.columns, { backgroundColor: colors.surfaceMuted }]}>
                     {OFFER_COLUMNS.map(({ key, label, width }) => (

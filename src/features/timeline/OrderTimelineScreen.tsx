@@ -101,7 +101,7 @@ function Story({ context, sale: { currencyCode, formatDate } }: { context: Order
   const hasCheque = (event: OrderTimelineEvent) =>
     event.chequeCreditTransactionId && (event.chequeDetails || ledgerRowOf(event));
   return (
-    <ScrollView ref={scroll}>
+    <ScrollView ref={scroll} keyboardShouldPersistTaps="handled">
       <View ref={page} collapsable={false} style={[styles.page, styles.content, isWide && styles.columns]}>
         <View style={[styles.stack, isWide && styles.side]}>
           <OrderSummaryCard context={context} currencyCode={currencyCode} formatDate={formatDate} />

@@ -68,7 +68,7 @@ export function ItemsPane({ counter: { selected: ticket, change } }: { counter: 
           />
         )}
       </View>
-      <ScrollView>
+      <ScrollView keyboardShouldPersistTaps="handled">
         {ticket.lines.map((line) => (
           <LineRow
             key={line.id}

@@ -33,7 +33,7 @@ export function QueuePane({ counter, isCompact }: { counter: Counter; isCompact:
           description="No tickets at the counter yet. Reload this store’s queue or keep the demo tickets."
         />
       ) : null}
-      <ScrollView horizontal={isCompact} contentContainerStyle={styles.cards}>
+      <ScrollView keyboardShouldPersistTaps="handled" horizontal={isCompact} contentContainerStyle={styles.cards}>
         {tickets.filter((ticket) => !isClosed(ticket)).map(card)}
         {closed.length > 0 && !isCompact ? <SectionHeading>Closed</SectionHeading> : null}
         {closed.map(card)}

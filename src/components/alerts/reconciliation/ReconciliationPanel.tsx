@@ -88,7 +88,12 @@ export function ReconciliationPanel({ evidenceInitiallyOpen = false, ...scope }:
           <Label>
             {countOf('difference')} differences · {countOf('unknown')} incomplete checks
           </Label>
-          <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.strip}>
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            horizontal
+            showsHorizontalScrollIndicator={false}
+            contentContainerStyle={styles.strip}
+          >
             {AREAS.map((one) => (
               <FilterChip
                 key={one}

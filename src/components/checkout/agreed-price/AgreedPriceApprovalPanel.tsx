@@ -54,7 +54,7 @@ export function AgreedPriceApprovalPanel(props: AgreedPriceApprovalPanelProps) {
     ? 'Someone who can set dynamic prices enters their passcode. Your sale stays on your account.'
     : 'Nobody on this outlet can approve dynamic pricing.';
   return (
-    <ScrollView contentContainerStyle={styles.page}>
+    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
       <Card style={styles.card}>
         <View>
           <AppText variant="sm" weight="semiBold" uppercase style={{ color: colors.neutral }}>
@@ -72,7 +72,13 @@ export function AgreedPriceApprovalPanel(props: AgreedPriceApprovalPanelProps) {
         ))}
         {selected ? (
           <View>
-            <ScrollView horizontal role="radiogroup" aria-label="Approver" contentContainerStyle={styles.approvers}>
+            <ScrollView
+              keyboardShouldPersistTaps="handled"
+              horizontal
+              role="radiogroup"
+              aria-label="Approver"
+              contentContainerStyle={styles.approvers}
+            >
               {managers.map((manager) => (
                 <ApproverMark
                   key={manager.memberId}

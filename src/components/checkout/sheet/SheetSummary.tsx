@@ -104,6 +104,7 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
       {isTablet ? (
         <FlatList
           data={sale.items}
+          keyboardShouldPersistTaps="handled"
           style={[styles.lines, { borderColor: colors.surfaceBorder }]}
           contentContainerStyle={styles.linesContent}
           renderItem={({ item }) => (

@@ -128,6 +128,7 @@ function Choice({ label, spoken, options, chosen, onChoose }: ChoiceProps) {
         {label}
       </AppText>
       <ScrollView
+        keyboardShouldPersistTaps="handled"
         horizontal
         showsHorizontalScrollIndicator={false}
         role="group"

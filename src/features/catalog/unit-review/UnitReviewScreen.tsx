@@ -323,7 +323,11 @@ function TwoPanes({ side, foot, children }: TwoPanesProps) {
   return (
     <View style={styles.fill}>
       <View style={styles.panes}>
-        {side && isDesktop ? <ScrollView style={styles.side}>{side}</ScrollView> : null}
+        {side && isDesktop ? (
+          <ScrollView keyboardShouldPersistTaps="handled" style={styles.side}>
+            {side}
+          </ScrollView>
+        ) : null}
         <View style={styles.fill}>{children(isDesktop ? undefined : side)}</View>
       </View>
       <View style={styles.foot}>{foot}</View>

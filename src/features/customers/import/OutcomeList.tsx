@@ -39,6 +39,7 @@ export function OutcomeList({ wizard }: { wizard: ImportWizard }) {
     <>
       <Chips options={options} isSelected={(label) => label === filter} onPress={setFilter} />
       <FlatList
+        keyboardShouldPersistTaps="handled"
         style={styles.list}
         data={groups.get(filter)}
         keyExtractor={({ row }) => String(row)}

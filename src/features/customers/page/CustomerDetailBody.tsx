@@ -198,7 +198,7 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
       {summaryStands && summary}
       {hasHistory && <TabBar tab={tab} onChange={setTab} />}
       {tab === 'details' && (
-        <ScrollView>
+        <ScrollView keyboardShouldPersistTaps="handled">
           {shared.top}
           <DetailsTab page={page} currency={currency} onEdit={actions.edit} />
         </ScrollView>

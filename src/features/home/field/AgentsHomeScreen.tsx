@@ -78,6 +78,7 @@ export function AgentsHomeScreen() {
         />
       </View>
       <ScrollView
+        keyboardShouldPersistTaps="handled"
         style={styles.fill}
         contentContainerStyle={[styles.page, styles.cards, { paddingBottom }]}
         refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}

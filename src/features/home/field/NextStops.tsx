@@ -35,6 +35,7 @@ export function NextStops({ shops, ...actions }: ShopActions & { shops: readonly
   const cardWidth = Math.min(340, width - 56);
   return (
     <ScrollView
+      keyboardShouldPersistTaps="handled"
       horizontal
       showsHorizontalScrollIndicator={false}
       snapToInterval={cardWidth + 12}

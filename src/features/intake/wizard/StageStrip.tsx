@@ -27,6 +27,7 @@ export function StageStrip({ entries, wizard, wideShell, onOpen }: StageStripPro
   return (
     <ScrollView
       ref={strip}
+      keyboardShouldPersistTaps="handled"
       onLayout={({ nativeEvent }) => {
         width.current = nativeEvent.layout.width;
       }}

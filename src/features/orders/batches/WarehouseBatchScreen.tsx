@@ -46,6 +46,7 @@ export function WarehouseBatchScreen() {
   const list = (
     <FlatList
       data={all}
+      keyboardShouldPersistTaps="handled"
       extraData={open}
       keyExtractor={({ id }) => id}
       renderItem={({ item }) => <BatchRow batch={item} isOpen={item === open} onPress={() => openRow.open(item.id)} />}

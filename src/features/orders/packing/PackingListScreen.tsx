@@ -70,6 +70,7 @@ export function PackingListScreen() {
   const list = (
     <FlatList
       data={pages}
+      keyboardShouldPersistTaps="handled"
       extraData={[open, checklist]}
       keyExtractor={({ id }) => id}
       refreshing={reading.isRefreshing}

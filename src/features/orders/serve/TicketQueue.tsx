@@ -24,6 +24,7 @@ export function TicketList({ queue, money, onPicked }: QueueProps & { onPicked?(
   return (
     <FlatList
       data={tickets}
+      keyboardShouldPersistTaps="handled"
       extraData={[selected, now]}
       keyExtractor={({ id }) => id}
       renderItem={({ item }) => (
@@ -64,6 +65,7 @@ export function TicketStrip({ queue, money }: QueueProps) {
   if (!isPicker) {
     return (
       <ScrollView
+        keyboardShouldPersistTaps="handled"
         horizontal
         showsHorizontalScrollIndicator={false}
         style={styles.strip}

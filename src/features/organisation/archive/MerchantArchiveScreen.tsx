@@ -46,7 +46,10 @@ export function MerchantArchiveScreen() {
   ];
   const isThere = ({ href, needsOutlet }: MerchantNavItem) => screenExists(href) && (hasOutlet || !needsOutlet);
   return (
-    <ScrollView contentContainerStyle={[styles.page, { paddingBottom: bottomSafePadding(insets.bottom, 24) }]}>
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={[styles.page, { paddingBottom: bottomSafePadding(insets.bottom, 24) }]}
+    >
       {groups.map(([title, items]) => (
         <Group key={title} title={title} items={items.filter(isThere)} />
       ))}

@@ -85,6 +85,7 @@ export function ProductMediaGalleryScreen() {
             columns && (
               <View style={styles.grid}>
                 <FlatList
+                  keyboardShouldPersistTaps="handled"
                   key={columns}
                   numColumns={columns}
                   data={list.assets}

@@ -136,6 +136,7 @@ function Institutions() {
               master={
                 <FlatList
                   data={institutions}
+                  keyboardShouldPersistTaps="handled"
                   extraData={[selected, openRow.id]}
                   keyExtractor={({ id }) => id}
                   refreshing={reading.isRefreshing}

@@ -48,7 +48,12 @@ export function CatalogAssignmentPane(props: CatalogAssignmentPaneProps) {
         <ActivityIndicator color={colors.primary} accessibilityLabel="Loading" style={styles.body} />
       ) : (
         <>
-          <ScrollView tabIndex={0} style={styles.scroll} contentContainerStyle={styles.body}>
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            tabIndex={0}
+            style={styles.scroll}
+            contentContainerStyle={styles.body}
+          >
             <View style={styles.outlet}>
               <View style={[styles.avatar, { backgroundColor: avatar.background }]}>
                 <Initials name={outletName} color={avatar.foreground} within={AVATAR} fontSize={FONT_SIZE.lg} />

@@ -60,6 +60,7 @@ export function OutletAssetsScreen() {
             master={
               <FlatList
                 data={outlets}
+                keyboardShouldPersistTaps="handled"
                 keyExtractor={({ id }) => id}
                 ItemSeparatorComponent={CrmListDivider}
                 renderItem={({ item }) => (

@@ -31,6 +31,7 @@ export const OutletStrip = ({ outlets, activeId, facts, note, onSelect }: Outlet
   return (
     <ScrollView
       ref={row}
+      keyboardShouldPersistTaps="handled"
       horizontal
       showsHorizontalScrollIndicator={false}
       style={styles.scroll}
@@ -78,6 +79,7 @@ export const OutletTabBar = ({ shown, active, onSelect }: OutletTabBarProps) => 
   return (
     <ScrollView
       ref={row}
+      keyboardShouldPersistTaps="handled"
       horizontal
       role="tablist"
       showsHorizontalScrollIndicator={false}

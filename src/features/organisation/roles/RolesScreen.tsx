@@ -84,6 +84,7 @@ export function RolesScreen() {
             master={
               <FlatList
                 data={packs}
+                keyboardShouldPersistTaps="handled"
                 extraData={openRow.id}
                 keyExtractor={(pack) => pack.id}
                 ItemSeparatorComponent={CrmListDivider}

@@ -86,6 +86,7 @@ export function SourcingBrowseScreen() {
     >
       <WhenOnline>
         <FlatList
+          keyboardShouldPersistTaps="handled"
           key={`${columns}:${asRows}`}
           numColumns={columns}
           data={findProducts(search, category)}

@@ -43,6 +43,7 @@ function Purchases() {
   return (
     <FlatList
       data={[...purchases, ...MOCK_PURCHASES]}
+      keyboardShouldPersistTaps="handled"
       keyExtractor={({ id }) => id}
       contentContainerStyle={styles.page}
       ListHeaderComponent={

@@ -189,6 +189,7 @@ function Outcomes({ rows, result }: { rows: readonly SupplierReviewRow[]; result
   return (
     <FlatList
       data={rows}
+      keyboardShouldPersistTaps="handled"
       keyExtractor={({ line }) => String(line)}
       style={styles.list}
       windowSize={5}

@@ -25,6 +25,7 @@ export function TabBand<Key extends string>({ label, tabs, active, onChange }: T
   return (
     <ScrollView
       ref={band}
+      keyboardShouldPersistTaps="handled"
       horizontal
       role="tablist"
       accessibilityLabel={label}

@@ -74,6 +74,7 @@ export function InvitationsScreen() {
               master={
                 <FlatList
                   data={invites}
+                  keyboardShouldPersistTaps="handled"
                   extraData={openRow.id}
                   keyExtractor={({ id }) => id}
                   ItemSeparatorComponent={CrmListDivider}

@@ -139,6 +139,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
       <Loaded from={read} what="the activity">
         {({ partial }) => (
           <FlatList
+            keyboardShouldPersistTaps="handled"
             tabIndex={0}
             data={rows}
             keyExtractor={({ id }) => id}

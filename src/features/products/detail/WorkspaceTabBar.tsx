@@ -25,6 +25,7 @@ export function WorkspaceTabBar({ tabs, active, onChange }: WorkspaceTabBarProps
   return (
     <ScrollView
       ref={bar}
+      keyboardShouldPersistTaps="handled"
       horizontal
       role="tablist"
       showsHorizontalScrollIndicator={false}

@@ -52,7 +52,7 @@ export function ProductTaxonomyFields<Value extends { shelfLabelId: string | nul
         <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={18} color={colors.neutral} />
       </Pressable>
       {isOpen ? (
-        <ScrollView nestedScrollEnabled style={[frame, styles.list]}>
+        <ScrollView keyboardShouldPersistTaps="handled" nestedScrollEnabled style={[frame, styles.list]}>
           {[{ id: null, name: 'None' }, ...shelfLabels].map(({ id, name }) => (
             <Pressable
               key={id ?? ''}

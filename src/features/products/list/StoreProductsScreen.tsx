@@ -109,6 +109,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
 
   const chips = (
     <ScrollView
+      keyboardShouldPersistTaps="handled"
       horizontal
       role="toolbar"
       aria-label="Product KPIs"

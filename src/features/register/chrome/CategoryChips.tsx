@@ -33,7 +33,11 @@ export function CategoryChips({ categories, selected, onSelect }: CategoryChipsP
   return (
     <View style={styles.bar}>
       {canUnfold && wantsAll ? (
-        <ScrollView style={styles.unfolded} contentContainerStyle={[styles.chips, styles.wrapped]}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          style={styles.unfolded}
+          contentContainerStyle={[styles.chips, styles.wrapped]}
+        >
           {categories.map(chip)}
         </ScrollView>
       ) : (

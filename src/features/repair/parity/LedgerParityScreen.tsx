@@ -54,6 +54,7 @@ function Disagreements({ storeId }: { storeId: string }) {
             </Hint>
             <FlatList
               data={[...sales.map(saleCard), ...stock.map(stockCard)]}
+              keyboardShouldPersistTaps="handled"
               renderItem={({ item }) => <ParityCardView card={item} />}
               ListEmptyComponent={<EmptyState icon="checkmark-circle-outline" title="The two books agree" />}
               tabIndex={0}

@@ -62,6 +62,7 @@ export function KeptSalesReport<Entry extends { id: string; created_at: string }
       {canView ? (
         <FlatList
           data={data}
+          keyboardShouldPersistTaps="handled"
           tabIndex={0}
           keyExtractor={(entry) => entry.id}
           contentContainerStyle={styles.list}

@@ -177,6 +177,7 @@ function VisitsOnMap({ visits, reps, money, dayOf }: VisitsOnMapProps) {
   const rows = (
     <FlatList
       ref={list}
+      keyboardShouldPersistTaps="handled"
       data={visits}
       extraData={selectedId}
       keyExtractor={(visit) => visit.id}

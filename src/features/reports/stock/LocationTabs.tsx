@@ -14,7 +14,13 @@ interface LocationTabsProps {
 export function LocationTabs({ tabs, selectedId, onSelect }: LocationTabsProps) {
   const colors = useThemeColor();
   return (
-    <ScrollView horizontal role="tablist" showsHorizontalScrollIndicator={false} style={styles.strip}>
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      horizontal
+      role="tablist"
+      showsHorizontalScrollIndicator={false}
+      style={styles.strip}
+    >
       {tabs.map(({ id, name, summary, spoken }) => {
         const selected = id === selectedId;
         return (

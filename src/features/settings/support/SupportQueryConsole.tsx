@@ -42,7 +42,12 @@ export function SupportQueryConsole() {
       <Button title="Run query" loading={isRunning} onPress={run} />
       {error ? <Banner tone="danger">{error}</Banner> : null}
       {result ? (
-        <ScrollView tabIndex={0} nestedScrollEnabled style={[styles.result, { backgroundColor: colors.surfaceMuted }]}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          tabIndex={0}
+          nestedScrollEnabled
+          style={[styles.result, { backgroundColor: colors.surfaceMuted }]}
+        >
           <Text selectable style={[styles.rows, { color: colors.neutralStrong }]}>
             {result}
           </Text>

@@ -43,7 +43,7 @@ function QuitConfirm() {
       style={[styles.backdrop, { backgroundColor: colors.backdropOverlay }]}
     >
       <View role="alertdialog" aria-label="Quit Vesk POS?" style={[styles.card, { backgroundColor: colors.surface }]}>
-        <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
+        <ScrollView keyboardShouldPersistTaps="handled" style={styles.scroll} contentContainerStyle={styles.content}>
           <View style={[styles.badge, { backgroundColor: colors.warningSurface }]}>
             <Icon name="power" size={28} color={colors.warningStrong} />
           </View>

@@ -41,7 +41,7 @@ export function SessionLockScreen() {
   return (
     <Modal visible animationType="none" statusBarTranslucent onRequestClose={() => {}}>
       <AppSafeAreaView style={[styles.stage, { backgroundColor: colors.backgroundSoft }]}>
-        <ScrollView contentContainerStyle={styles.scroll}>
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
           <View role="main" aria-label="Locked" style={[styles.card, { backgroundColor: colors.backgroundStrong }]}>
             <View style={[styles.avatar, { backgroundColor: colors.primary }]}>
               <Initials name={name} color="#FFFFFF" within={72} fontSize={FONT_SIZE.xl} />

@@ -48,7 +48,13 @@ export function NativeUpdateModal({ visible, updateInfo, onDismiss, onUpdateComp
     >
       <View role="alertdialog" aria-label={title} style={[styles.card, { backgroundColor: colors.backgroundStrong }]}>
         {/* A new stage is read from its top. */}
-        <ScrollView key={stage} persistentScrollbar style={styles.scroll} contentContainerStyle={styles.content}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          key={stage}
+          persistentScrollbar
+          style={styles.scroll}
+          contentContainerStyle={styles.content}
+        >
           <StageMark stage={stage} />
           <Text role="heading" style={[styles.title, { color: colors.neutralStrong }]}>
             {title}

@@ -51,7 +51,7 @@ export function UpdateRequiredGate({
     <Modal visible animationType="none" statusBarTranslucent onRequestClose={() => {}}>
       <ScanField />
       <AppSafeAreaView style={[styles.screen, { backgroundColor: colors.background }]}>
-        <ScrollView contentContainerStyle={styles.scroll}>
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
           <View style={styles.content}>
             <View style={[styles.badge, { backgroundColor: colors.primarySoft }]}>
               <Icon name="cloud-download-outline" size={36} color={colors.primary} />

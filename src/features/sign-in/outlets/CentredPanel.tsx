@@ -18,7 +18,7 @@ export function CentredPanel({ icon, isDanger = false, title, children }: Centre
   const colors = useThemeColor();
   return (
     <AppSafeAreaView style={[styles.screen, { backgroundColor: colors.backgroundSoft }]}>
-      <ScrollView contentContainerStyle={styles.column}>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.column}>
         <View style={[styles.tile, { backgroundColor: isDanger ? colors.dangerSurface : colors.primarySoft }]}>
           <Icon name={icon} size={36} color={isDanger ? colors.danger : colors.primary} />
         </View>

@@ -93,6 +93,7 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
   return (
     <FlatList
       data={outlets}
+      keyboardShouldPersistTaps="handled"
       keyExtractor={({ id }) => id}
       contentContainerStyle={[styles.column, styles.list]}
       ListHeaderComponent={

@@ -56,6 +56,7 @@ export function IsolationDepotList({
       ) : null}
       <FlatList
         data={rows}
+        keyboardShouldPersistTaps="handled"
         keyExtractor={(row) => row.product_id}
         ItemSeparatorComponent={isWide ? undefined : CrmListDivider}
         renderItem={({ item }) => <Row row={item} selected={item.product_id === selectedId} {...actions} />}

@@ -35,7 +35,7 @@ function Stacked({ row }: { row: StockListRow }) {
 function Table({ row }: { row: StockListRow }) {
   const { packs, lines } = stockBreakdown(row);
   return (
-    <ScrollView horizontal tabIndex={0} contentContainerStyle={styles.grows}>
+    <ScrollView keyboardShouldPersistTaps="handled" horizontal tabIndex={0} contentContainerStyle={styles.grows}>
       <View style={styles.grows}>
         <View style={styles.line}>
           <RowText tone="neutral" weight="semiBold" style={styles.name}>

@@ -29,7 +29,10 @@ export function LowStockDetailPane({ row, stacked }: { row: LowStockRow; stacked
     { key: 'reorder', label: 'Reorder at', value: String(inLooseUnits(product, product.reorderFloor)) },
   ];
   return (
-    <ScrollView contentContainerStyle={[styles.body, { paddingBottom: useTabBarSafePadding(16) }]}>
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={[styles.body, { paddingBottom: useTabBarSafePadding(16) }]}
+    >
       <View style={shared.card}>
         <View style={shared.row}>
           <View style={shared.fill}>

@@ -17,6 +17,7 @@ export function SavedReturns() {
       {(data) => (
         <FlatList
           data={data}
+          keyboardShouldPersistTaps="handled"
           keyExtractor={({ id }) => id}
           contentContainerStyle={[styles.list, { paddingBottom }]}
           ListEmptyComponent={<EmptyState icon="return-down-back-outline" title="No return is saved on this device." />}

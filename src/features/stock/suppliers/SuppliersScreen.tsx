@@ -60,6 +60,7 @@ function Suppliers() {
       scrollable={false}
     >
       <FlatList
+        keyboardShouldPersistTaps="handled"
         key={columns}
         numColumns={columns}
         data={filterSuppliersBySearch(suppliers, query)}

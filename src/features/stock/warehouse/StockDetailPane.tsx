@@ -36,7 +36,11 @@ export function StockDetailPane({ product, onDismiss, onAdjust, onUnits, ...labe
   const paddingBottom = useTabBarSafePadding(16);
   const status = warehouseStockStatus(product);
   return (
-    <ScrollView tabIndex={0} contentContainerStyle={[styles.pane, { paddingBottom }]}>
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      tabIndex={0}
+      contentContainerStyle={[styles.pane, { paddingBottom }]}
+    >
       <PaneHead title={product.name} subtitle={product.sku || 'No SKU'} onDismiss={onDismiss} />
       <FactCard
         facts={[

@@ -145,7 +145,12 @@ export function SupplierDetailPane({ item, showBack, onBack }: SupplierDetailPan
   const colors = useThemeColor();
   const paddingBottom = useTabBarSafePadding(16);
   return (
-    <ScrollView nestedScrollEnabled tabIndex={0} contentContainerStyle={[styles.pane, { paddingBottom }]}>
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      nestedScrollEnabled
+      tabIndex={0}
+      contentContainerStyle={[styles.pane, { paddingBottom }]}
+    >
       {showBack ? (
         <Button
           variant="ghost"

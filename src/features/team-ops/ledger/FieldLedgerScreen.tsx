@@ -121,6 +121,7 @@ export function FieldLedgerScreen() {
         {({ hasEarlier, olderSales }) => (
           <SectionList
             sections={sections}
+            keyboardShouldPersistTaps="handled"
             keyExtractor={(line) => line.id}
             stickySectionHeadersEnabled={false}
             contentContainerStyle={{ paddingBottom }}

@@ -47,6 +47,7 @@ function Counts() {
   const list = (
     <FlatList
       data={rows}
+      keyboardShouldPersistTaps="handled"
       extraData={selected}
       keyExtractor={(row) => row.id}
       contentContainerStyle={{ paddingBottom }}

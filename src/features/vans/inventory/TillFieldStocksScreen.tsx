@@ -161,6 +161,7 @@ function VanList({ rows, canManage, actions, selectedId, onSelect, isBeside }: V
   return (
     <FlatList
       data={rows}
+      keyboardShouldPersistTaps="handled"
       extraData={[selectedId, actions.busyId, isBeside]}
       keyExtractor={(row) => row.id}
       contentContainerStyle={{ paddingBottom }}

@@ -39,7 +39,13 @@ export function VanInventoryDetailPane({ storeId, row, showBack, onBack, actions
   const assignee = vanInventoryAssigneeLabel(row);
   return (
     <View style={styles.pane}>
-      <ScrollView nestedScrollEnabled tabIndex={0} style={styles.fill} contentContainerStyle={styles.content}>
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        nestedScrollEnabled
+        tabIndex={0}
+        style={styles.fill}
+        contentContainerStyle={styles.content}
+      >
         {showBack ? (
           <Pressable role="button" accessibilityLabel="All vans" onPress={onBack} style={styles.back}>
             <Icon name="arrow-back" size={20} color={colors.primary} />

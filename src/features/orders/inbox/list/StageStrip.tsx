@@ -17,6 +17,7 @@ export function StageStrip({ queue: { visible, reading, filters, setFilters }, c
   const isAtOneStage = !['all', 'mine', 'unassigned'].includes(filters.active);
   return (
     <ScrollView
+      keyboardShouldPersistTaps="handled"
       horizontal
       showsHorizontalScrollIndicator={false}
       style={styles.strip}

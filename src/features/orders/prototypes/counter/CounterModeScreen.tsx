@@ -51,6 +51,7 @@ export function CounterModeScreen() {
       list={
         <FlatList
           data={sorted}
+          keyboardShouldPersistTaps="handled"
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => (
             <TicketRow ticket={item} money={money} isSelected={item === open} onPress={() => setChosenId(item.id)} />

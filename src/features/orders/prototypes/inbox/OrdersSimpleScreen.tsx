@@ -106,6 +106,7 @@ export function OrdersSimpleScreen() {
       list={
         <FlatList
           data={orders}
+          keyboardShouldPersistTaps="handled"
           keyExtractor={({ id }) => id}
           refreshing={reading.isRefreshing}
           onRefresh={reading.retry}

@@ -36,6 +36,7 @@ export function SingleFulfillmentPrototypeScreen() {
   const list = (
     <FlatList
       data={work.orders}
+      keyboardShouldPersistTaps="handled"
       keyExtractor={({ id }) => id}
       ListHeaderComponent={
         <Loaded from={work.live} what="the live orders">

@@ -103,6 +103,7 @@ function ListHead({ listings, canEdit, notice }: { listings: Listings; canEdit: 
         />
         {!isPreview && categories.length > 0 ? (
           <ScrollView
+            keyboardShouldPersistTaps="handled"
             horizontal
             showsHorizontalScrollIndicator={false}
             style={styles.strip}

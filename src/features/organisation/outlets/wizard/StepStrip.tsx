@@ -28,6 +28,7 @@ export function StepStrip({ current, reached, selection, onStepChange }: StepStr
   return (
     <ScrollView
       ref={strip}
+      keyboardShouldPersistTaps="handled"
       horizontal
       showsHorizontalScrollIndicator={false}
       style={styles.strip}

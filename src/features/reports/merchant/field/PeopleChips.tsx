@@ -24,6 +24,7 @@ export function PeopleChips({ label, everybody, people, chosenId, onChoose }: Pe
   );
   return (
     <ScrollView
+      keyboardShouldPersistTaps="handled"
       horizontal
       showsHorizontalScrollIndicator={false}
       aria-label={label}

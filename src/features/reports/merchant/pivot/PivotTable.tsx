@@ -205,12 +205,13 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
   return (
     <View style={styles.all}>
       <View style={[styles.frame, rule, { backgroundColor: colors.surface }]}>
-        <ScrollView horizontal>
+        <ScrollView keyboardShouldPersistTaps="handled" horizontal>
           <View style={{ width: view.tableWidth - view.rowHeaderWidth + rowHeaderWidth }}>
             {groupHead}
             {head}
             <FlatList
               data={view.rows}
+              keyboardShouldPersistTaps="handled"
               keyExtractor={({ key, groupKey }) => `${groupKey} ${key}`}
               renderItem={({ item }) => draw(item)}
               extraData={fact?.key}

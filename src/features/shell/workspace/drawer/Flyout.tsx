@@ -51,7 +51,7 @@ export function Flyout({ title, top, onClose, children }: FlyoutProps) {
         <Text role="heading" aria-level={2} numberOfLines={2} style={[styles.title, { color: colors.neutralStrong }]}>
           {title}
         </Text>
-        <ScrollView>{children}</ScrollView>
+        <ScrollView keyboardShouldPersistTaps="handled">{children}</ScrollView>
       </View>
     </Overlay>
   );

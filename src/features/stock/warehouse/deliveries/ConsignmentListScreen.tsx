@@ -174,7 +174,11 @@ function Deliveries() {
 function Pane({ children }: { children: React.ReactNode }) {
   const paddingBottom = useTabBarSafePadding(16);
   return (
-    <ScrollView tabIndex={0} contentContainerStyle={[styles.pane, { paddingBottom }]}>
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      tabIndex={0}
+      contentContainerStyle={[styles.pane, { paddingBottom }]}
+    >
       {children}
     </ScrollView>
   );

@@ -63,7 +63,7 @@ export function PlaceMultiSelect({ places, selectedIds, onChange, compact = fals
           style={StyleSheet.absoluteFill}
         />
         <View style={[shared.menu, at, { maxHeight: window.height - at.top - EDGE }]}>
-          <ScrollView>
+          <ScrollView keyboardShouldPersistTaps="handled">
             <CheckRow
               name="All warehouses"
               checked={areAllPlacesSelected(places, selectedIds)}
