@@ -1,25 +1,17 @@
-import { type ReactNode, useEffect, useState } from 'react';
-import {
-  Dimensions,
-  Keyboard,
-  ScrollView,
-  type StyleProp,
-  StyleSheet,
-  useWindowDimensions,
-  View,
-  type ViewStyle,
-} from 'react-native';
+import { type ReactNode, useState } from 'react';
+import { ScrollView, type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { Overlay } from '@/components/overlays/Overlay';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { ELEVATION } from '@/theme/elevation';
 import { FOCUS_ROOM } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { keyboardLift, sheetHeights } from './sheet-geometry';
+import { sheetHeights } from './sheet-geometry';
 
 export interface SheetProps {
   visible: boolean;
@@ -36,21 +28,6 @@ export interface SheetProps {
   closeOnBrowserBack?: boolean;
   /** It belongs to the lock itself, and opens over it. */
   overLock?: boolean;
-}
-
-function useKeyboardHeight(follow: boolean): number {
-  const [height, setHeight] = useState(0);
-  useEffect(() => {
-    if (!follow) return;
-    const shown = Keyboard.addListener('keyboardDidShow', (event) => setHeight(event.endCoordinates?.height ?? 0));
-    const hidden = Keyboard.addListener('keyboardDidHide', () => setHeight(0));
-    return () => {
-      shown.remove();
-      hidden.remove();
-      setHeight(0);
-    };
-  }, [follow]);
-  return height;
 }
 
 /** A short form or question: along the bottom edge on phones, a dialog in the middle of wider windows. */
@@ -70,16 +47,14 @@ export function Sheet({
   const { isMobile } = useResponsive();
   const window = useWindowDimensions();
   const insets = useSafeAreaInsets();
-  const keyboard = useKeyboardHeight(visible && scroll);
+  const lift = useKeyboardCover();
   const [contentHeight, setContentHeight] = useState(0);
   if (!visible) return null;
 
-  const lift = keyboardLift(keyboard, window.height, Dimensions.get('screen').height);
-  const bottomInset = lift > 0 ? 0 : insets.bottom;
   const heights = sheetHeights({
     windowHeight: window.height,
     lift,
-    bottomInset,
+    bottomInset: insets.bottom,
     isMobile,
     hasTitle: Boolean(title),
   });
@@ -89,7 +64,7 @@ export function Sheet({
       label={label}
       closeOnBrowserBack={closeOnBrowserBack}
       overLock={overLock}
-      style={[isMobile ? styles.atBottom : styles.centred, { paddingBottom: lift }]}
+      style={isMobile ? [styles.atBottom, { paddingTop: insets.top }] : styles.centred}
     >
       <Pressable
         role="button"
@@ -105,7 +80,7 @@ export function Sheet({
           {
             backgroundColor: colors.surface,
             maxHeight: scroll ? heights.sheet : window.height * 0.8,
-            paddingBottom: 20 + bottomInset,
+            paddingBottom: 20 + insets.bottom,
           },
           style,
         ]}
@@ -145,7 +120,8 @@ const styles = StyleSheet.create({
   atBottom: { justifyContent: 'flex-end' },
   centred: { justifyContent: 'center', alignItems: 'center' },
   backdrop: StyleSheet.absoluteFill,
-  panel: { width: '100%', padding: 20 },
+  // The keyboard may leave less than it would take.
+  panel: { flexShrink: 1, width: '100%', padding: 20 },
   phonePanel: {
     borderTopLeftRadius: KIT_RADIUS.sheet,
     borderTopRightRadius: KIT_RADIUS.sheet,

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { anchoredMenuBottom, anchoredMenuPopoverLeft, anchoredMenuTop } from './anchored-menu-geometry';
-import { keyboardLift, sheetHeights } from './sheet-geometry';
+import { sheetHeights } from './sheet-geometry';
 
 describe('an anchored menu', () => {
   it.each([
@@ -26,11 +26,5 @@ describe('a scrolling sheet', () => {
     const phone = { windowHeight: 600, lift: 0, bottomInset: 24, isMobile: true, hasTitle: true };
     expect(sheetHeights(phone)).toEqual({ sheet: 552, body: 444 });
     expect(sheetHeights({ ...phone, windowHeight: 250 }).body).toBeGreaterThanOrEqual(160);
-  });
-
-  it('rises above the keyboard once, not twice', () => {
-    expect(keyboardLift(300, 800, 800)).toBe(300);
-    expect(keyboardLift(300, 520, 800)).toBe(0);
-    expect(keyboardLift(0, 800, 800)).toBe(0);
   });
 });

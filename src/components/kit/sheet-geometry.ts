@@ -3,17 +3,9 @@ const TITLE_HEIGHT = 44;
 const MIN_AVAILABLE = 320;
 const MIN_BODY = 160;
 
-/**
- * How far a sheet is raised above the keyboard. Some systems shrink the window for the keyboard themselves: raising
- * the sheet as well would push it off the top.
- */
-export function keyboardLift(keyboard: number, windowHeight: number, screenHeight: number): number {
-  const alreadyResized = screenHeight - windowHeight > keyboard / 2;
-  return keyboard > 0 && !alreadyResized ? keyboard : 0;
-}
-
 interface SheetSpace {
   windowHeight: number;
+  /** How far the keyboard raises it. */
   lift: number;
   bottomInset: number;
   isMobile: boolean;

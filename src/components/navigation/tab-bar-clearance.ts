@@ -4,6 +4,7 @@ import { type DimensionValue, Platform } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { LayerContext } from '@/components/overlays/layer-context';
 import { floatingTabBarClearancePx } from '@/lib/navigation/tab-bar-clearance';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useResponsive } from '@/theme/responsive';
 import { bottomSafePadding } from '@/theme/safe-area';
@@ -32,11 +33,15 @@ export function useShowsFloatingTabBar(): boolean {
   return !isDesktop || isField;
 }
 
-/** What the bar takes of the current screen's bottom. What lies over the page, as a sheet does, covers the bar too. */
+/**
+ * What the bar takes of the current screen's bottom. What lies over the page, as a sheet does, covers the bar too, and it
+ * makes way for the keyboard.
+ */
 export function useFloatingTabBarClearance(): number {
   const { isDesktop } = useResponsive();
   const [firstSegment] = useSegments() as string[];
-  const showFloatingBar = useShowsFloatingTabBar() && use(LayerContext) === null;
+  const isCovered = useKeyboardCover() > 0 || use(LayerContext) !== null;
+  const showFloatingBar = useShowsFloatingTabBar() && !isCovered;
   return floatingTabBarClearancePx({ isDesktop, firstSegment, showFloatingBar });
 }
 

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { Animated, Modal, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import { focusedElement, holdFocus } from '@/platform/screen/focus';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { OwnLists } from '@/platform/screen/own-lists';
 import { ScanField } from '@/platform/screen/scan-field';
 import { useSessionLockStore } from '@/stores/session-lock-store';
@@ -104,6 +105,7 @@ function Layer({
     [firstFocus, from, arrowKeys],
   );
 
+  const keyboard = useKeyboardCover();
   const [opacity] = useState(() => new Animated.Value(0));
   const hasFaded = useEffectEvent(onHidden);
   useEffect(() => {
@@ -123,7 +125,14 @@ function Layer({
       {...(visible ? KEEPS_FOCUS : TAKES_NO_KEYS)}
       ref={layer}
       tabIndex={-1}
-      style={[styles.layer, style, visible ? null : styles.closing, { opacity }]}
+      style={[
+        styles.layer,
+        style,
+        visible ? null : styles.closing,
+        // The backdrop goes on beneath it.
+        keyboard > 0 && { paddingBottom: keyboard },
+        { opacity },
+      ]}
     >
       <LayerContext value={layer}>{children}</LayerContext>
     </Animated.View>

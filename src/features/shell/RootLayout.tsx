@@ -9,6 +9,7 @@ import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { noteFirstScreen } from '@/platform/app/first-screen';
 import { hideSplash, holdSplash } from '@/platform/app/splash';
 import { watchAllKeys } from '@/platform/screen/key-presses';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { ScanField } from '@/platform/screen/scan-field';
 import { useAuthStore } from '@/stores/auth-store';
 import { noteInput } from '@/stores/typed-work';
@@ -36,6 +37,7 @@ export function RootLayout() {
   const isCovered = useStartCover(isReady);
   // Nothing stands at this address: it leads to where the person belongs.
   const isOnTheWay = usePathname() === '/';
+  const keyboard = useKeyboardCover();
 
   useEffect(() => startApplication(), []);
   useEffect(() => watchAllKeys(noteInput), []);
@@ -57,7 +59,8 @@ export function RootLayout() {
 
   if (!fontsReady) return null;
   return (
-    <SafeAreaProvider>
+    // Shrunk, it also tells the pages that the system's bar at their foot is gone.
+    <SafeAreaProvider style={{ marginBottom: keyboard }}>
       <StatusBar style={colors.mode === 'dark' ? 'light' : 'dark'} />
       <View style={styles.fill} onStartShouldSetResponderCapture={notesInput}>
         <ScanField />

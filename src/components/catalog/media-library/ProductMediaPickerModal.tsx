@@ -9,6 +9,7 @@ import { confirm } from '@/components/overlays/alerts';
 import { Overlay } from '@/components/overlays/Overlay';
 import { SearchField } from '@/components/report/SearchField';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { type MediaAsset, resolveMerchantId } from '@/services/catalog/media-library';
 import { getProductImages } from '@/services/catalog/product-images/images';
 import { ELEVATION } from '@/theme/elevation';
@@ -59,6 +60,7 @@ function Picker(props: PickerProps & (OneImage | SeveralImages)) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const window = useWindowDimensions();
+  const height = window.height - useKeyboardCover();
   const home = useLocalData(`media-of:${storeId}:${props.merchantId}`, [], async () => ({
     merchantId: props.merchantId ?? (await resolveMerchantId(storeId)),
     shown: excludeProductId ? await getProductImages(excludeProductId) : [],
@@ -111,7 +113,7 @@ function Picker(props: PickerProps & (OneImage | SeveralImages)) {
           styles.sheet,
           {
             backgroundColor: colors.surface,
-            height: Math.min(window.height * (isMobile ? 0.92 : 0.85), window.height - 24),
+            height: Math.min(height * (isMobile ? 0.92 : 0.85), height - 24),
           },
         ]}
       >

@@ -4,6 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { askToDrop } from '@/components/navigation/use-leave-question';
 import { Overlay } from '@/components/overlays/Overlay';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { ELEVATION } from '@/theme/elevation';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
@@ -28,6 +29,7 @@ export function IntakeDialog({ title, onClose: close, holds, children, fill = fa
   const { width, height } = useWindowDimensions();
   const isCompact = fill && (width < 600 || height < 760);
   const room = isCompact ? 12 : 20;
+  const most = (height - useKeyboardCover()) * 0.9;
   return (
     <Overlay onDismiss={onClose} label={title} style={styles.layer}>
       <Pressable
@@ -41,7 +43,7 @@ export function IntakeDialog({ title, onClose: close, holds, children, fill = fa
         style={[
           styles.panel,
           { backgroundColor: colors.surface, padding: room, gap: isCompact ? 8 : 16 },
-          fill ? { height: height * 0.9 } : { maxHeight: height * 0.9 },
+          fill ? { height: most } : { maxHeight: most },
         ]}
       >
         <View style={styles.head}>

@@ -9,6 +9,7 @@ import { PauseTillButton } from '@/components/cart/PauseTillButton';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { cartGroupTotalCents, cartItemCountLabel } from '@/lib/cart/groups';
 import { formatCurrency } from '@/lib/money';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { useCartStore } from '@/stores/cart';
 import { ELEVATION } from '@/theme/elevation';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
@@ -35,7 +36,9 @@ export function StoreFloatingCartBar({ currencyCode }: { currencyCode: string })
   }, [isShown, navigation]);
   // In large letters the amount needs the room.
   const isLarge = useUiDensity().stackTitleAndPrice;
-  if (!isShown) return null;
+  const keyboard = useKeyboardCover();
+  // As the tab bar, it leaves what the keyboard leaves to the goods.
+  if (!isShown || keyboard > 0) return null;
 
   const total = formatCurrency(cartGroupTotalCents({ lines }, currencyCode), currencyCode);
   const white = colors.primaryOnSurface;

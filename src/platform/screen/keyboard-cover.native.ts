@@ -1,0 +1,15 @@
+import { useSyncExternalStore } from 'react';
+import { Dimensions, Keyboard } from 'react-native';
+
+function subscribe(onChange: () => void): () => void {
+  const events = [Keyboard.addListener('keyboardDidShow', onChange), Keyboard.addListener('keyboardDidHide', onChange)];
+  return () => {
+    for (const event of events) event.remove();
+  };
+}
+
+/** From where the keyboard begins: its height is told without the system's bar, which lies beneath it. */
+const covered = () =>
+  Math.max(0, Dimensions.get('window').height - (Keyboard.metrics()?.screenY ?? Number.POSITIVE_INFINITY));
+
+export const useKeyboardCover = (): number => useSyncExternalStore(subscribe, covered);
