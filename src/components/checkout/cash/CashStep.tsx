@@ -7,12 +7,13 @@ import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
 import { previewCash, previewWithChange, quickAmounts } from '@/lib/checkout/cash-tender';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
 import { unfinishedCentsOf } from '@/lib/receivables/debt-lines';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { StepNote } from '../sheet/ConfirmSteps';
 import { StepFrame } from '../sheet/StepFrame';
 import type { PaymentSheet } from '../sheet/use-payment-sheet';
-import { ChangePanel, NoChangePanel } from './ChangePanel';
+import { ChangeFigure, ChangePanel, NoChangePanel } from './ChangePanel';
 import { QuickAmounts } from './QuickAmounts';
 import { useCashSale } from './use-cash-sale';
 
@@ -30,6 +31,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   /** The amount of which the customer gets change, though they owe from before. */
   const [changeOf, setChangeOf] = useState<string | null>(null);
   const field = useRef<TextInput>(null);
+  const isTyping = useKeyboardCover() > 0;
 
   const received = receivedCentsOf(text);
   const counted = previewCash(cashSale, received, keepChange);
@@ -45,6 +47,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const balanceByCheque = offersCheque && wantsCheque;
   const isTooMuch = (preview.changeToCredit ? preview.newCredit : preview.change) > MOST_CHANGE_CENTS;
   const isShort = isEntered && received < cashDue && (!isNamed || received === 0);
+  const change = isEntered && !isTooMuch && hasChange && { preview, currency: sale.currency, owesBesideChange };
   const canConfirm = !isLoading && !isShort && !isTooMuch;
 
   function confirm() {
@@ -83,6 +86,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       sheet={sheet}
       title="Cash received"
       action={{ title: actionTitle(), onPress: confirm, disabled: !canConfirm }}
+      result={isTyping && change ? <ChangeFigure {...change} /> : null}
     >
       <TextField
         ref={field}
@@ -117,14 +121,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
           if (isTablet) field.current?.focus();
         }}
       />
-      {isEntered && !isTooMuch && hasChange ? (
-        <ChangePanel
-          preview={preview}
-          currency={sale.currency}
-          owesBesideChange={owesBesideChange}
-          onKeepChange={isNamed && !givesChange ? setKeepChange : undefined}
-        />
-      ) : null}
+      {change ? <ChangePanel {...change} onKeepChange={isNamed && !givesChange ? setKeepChange : undefined} /> : null}
       <View aria-live="polite" style={styles.notices}>
         {isShort ? <Banner tone="danger">{`Need ${formatMoney(cashDue - received)} more`}</Banner> : null}
         {isTooMuch ? <Banner tone="danger" title="That is far more than the sale. Check the amount." /> : null}

@@ -8,27 +8,37 @@ import { calculateChangeBreakdown } from '@/lib/checkout/change';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { useThemeColor } from '@/theme/theme-store';
 
-interface ChangePanelProps {
+interface ChangeFigureProps {
   preview: CashChangePreview;
   currency: string;
   /** The customer, if they take their change. */
   owesBesideChange: boolean;
+}
+
+interface ChangePanelProps extends ChangeFigureProps {
   /** Only a named customer can leave change on an account. */
   onKeepChange?(keep: boolean): void;
 }
 
-export function ChangePanel({ preview, currency, owesBesideChange, onKeepChange }: ChangePanelProps) {
-  const colors = useThemeColor();
+export function ChangeFigure({ preview, currency, owesBesideChange }: ChangeFigureProps) {
   const { change, changeToCredit, newCredit } = preview;
   const kept = owesBesideChange ? 'Stays on the account' : 'Store credit';
-  const pieces = [...calculateChangeBreakdown(change, currency)];
+  return (
+    <FigureRow
+      isMain
+      label={changeToCredit ? kept : 'Change'}
+      figure={formatCheckoutMoney(changeToCredit ? newCredit : change, currency)}
+    />
+  );
+}
+
+export function ChangePanel({ onKeepChange, ...figure }: ChangePanelProps) {
+  const colors = useThemeColor();
+  const { preview, currency, owesBesideChange } = figure;
+  const pieces = [...calculateChangeBreakdown(preview.change, currency)];
   return (
     <View aria-live="polite" style={[styles.panel, { backgroundColor: colors.successSurface }]}>
-      <FigureRow
-        isMain
-        label={changeToCredit ? kept : 'Change'}
-        figure={formatCheckoutMoney(changeToCredit ? newCredit : change, currency)}
-      />
+      <ChangeFigure {...figure} />
       {pieces.length > 0 ? (
         <View style={styles.pieces}>
           <AppText variant="sm" style={[styles.piecesTitle, { color: colors.neutral }]}>
@@ -46,7 +56,7 @@ export function ChangePanel({ preview, currency, owesBesideChange, onKeepChange 
       {onKeepChange ? (
         <SwitchRow
           label={owesBesideChange ? 'Take the change off what they owe' : 'Keep change as credit'}
-          value={changeToCredit}
+          value={preview.changeToCredit}
           onChange={onKeepChange}
         />
       ) : null}

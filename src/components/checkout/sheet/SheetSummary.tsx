@@ -13,6 +13,7 @@ import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import type { TransactionItem } from '@/lib/checkout/transaction-items';
 import { formatCurrency } from '@/lib/money';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { useCartStore } from '@/stores/cart/cart-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { PaymentAccountStrip } from '../customer/PaymentAccountStrip';
@@ -33,6 +34,8 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
   // The customer may have been told, and have counted, what it came to before.
   const priceChange = useCartStore((cart) => cart.priceUpdateNotice?.seq);
   const goodsCents = sale.chargeCents + (sale.coupon?.discountCents ?? 0);
+  // On a phone the keyboard leaves room for little more than the total and the step.
+  const isBrief = useKeyboardCover() > 0 && !isTablet;
   const [opened] = useState({ priceChange, cents: goodsCents });
   const isRepriced = priceChange !== opened.priceChange && goodsCents !== opened.cents;
 
@@ -75,7 +78,7 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
           style={[styles.total, { fontSize: bandAmountFontSize, color: colors.neutralStrong }]}
         />
       </View>
-      <View style={styles.chips}>
+      <View style={[styles.chips, isBrief && styles.gone]}>
         <FilterChip
           iconName="person-outline"
           label={named?.name ?? 'Walk-in Customer'}
@@ -94,13 +97,15 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
         ) : null}
       </View>
       {takesCoupon && wantsCoupon && !isSettled ? <CouponBox key={sale.customer?.id} sheet={sheet} /> : null}
-      <PaymentAccountStrip
-        named={named !== null}
-        balanceCents={named?.credit_balance_cents ?? 0}
-        currency={sale.currency}
-        saleTotalCents={sale.chargeCents}
-      />
-      {named ? <UnfinishedOrders customerId={named.id} dueCents={named.credit_balance_cents ?? 0} /> : null}
+      {isBrief ? null : (
+        <PaymentAccountStrip
+          named={named !== null}
+          balanceCents={named?.credit_balance_cents ?? 0}
+          currency={sale.currency}
+          saleTotalCents={sale.chargeCents}
+        />
+      )}
+      {named && !isBrief ? <UnfinishedOrders customerId={named.id} dueCents={named.credit_balance_cents ?? 0} /> : null}
       {isTablet ? (
         <FlatList
           data={sale.items}
@@ -128,6 +133,7 @@ const styles = StyleSheet.create({
   title: { flex: 1 },
   total: { fontWeight: '700', fontVariant: ['tabular-nums'] },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  gone: { display: 'none' },
   customer: { maxWidth: '100%' },
   lines: { flex: 1, borderTopWidth: 1 },
   linesContent: { gap: 12, paddingVertical: 16 },

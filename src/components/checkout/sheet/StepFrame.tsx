@@ -13,6 +13,8 @@ interface StepFrameProps {
   action: { title: string; onPress(): void; disabled?: boolean };
   /** A step without a field: Enter confirms it. */
   focusesAction?: boolean;
+  /** What the action comes to, where the keyboard leaves no room for it in the step. */
+  result?: ReactNode;
   children: ReactNode;
 }
 
@@ -37,7 +39,7 @@ export function SheetError({ sheet }: { sheet: PaymentSheet }) {
 }
 
 /** One tender's step. What went wrong stands by the button, where it can't be scrolled out of sight. */
-export function StepFrame({ sheet, title, action, focusesAction = false, children }: StepFrameProps) {
+export function StepFrame({ sheet, title, action, focusesAction = false, result, children }: StepFrameProps) {
   const { isTablet } = useCompactPaymentScreen();
   const button = useRef<View>(null);
   const takesFocus = focusesAction && sheet.picking === null;
@@ -51,6 +53,7 @@ export function StepFrame({ sheet, title, action, focusesAction = false, childre
       footer={
         <>
           <SheetError sheet={sheet} />
+          {result}
           <StepActions ref={button} {...action} isBusy={sheet.isProcessing} onBack={sheet.back} />
         </>
       }
