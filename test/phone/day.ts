@@ -77,8 +77,7 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   await manager.tap('Adjust stock');
   await manager.tap('Damaged');
   await manager.type('Quantity in Piece', '2');
-  // Or the next tap would do no more than close the keyboard.
-  manager.hands.submit('Quantity in Piece');
+  // With the keyboard open: the tap must do more than close it.
   await manager.tap('Move to isolation');
   await manager.see('Stock removed from floor and moved to Isolation Depot');
   await manager.tap('OK');
