@@ -4,7 +4,7 @@ import { type DimensionValue, Platform } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { LayerContext } from '@/components/overlays/layer-context';
 import { floatingTabBarClearancePx } from '@/lib/navigation/tab-bar-clearance';
-import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
+import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useResponsive } from '@/theme/responsive';
 import { bottomSafePadding } from '@/theme/safe-area';
@@ -40,7 +40,8 @@ export function useShowsFloatingTabBar(): boolean {
 export function useFloatingTabBarClearance(): number {
   const { isDesktop } = useResponsive();
   const [firstSegment] = useSegments() as string[];
-  const isCovered = useKeyboardCover() > 0 || use(LayerContext) !== null;
+  const isKeyboardOpen = useIsKeyboardOpen();
+  const isCovered = isKeyboardOpen || use(LayerContext) !== null;
   const showFloatingBar = useShowsFloatingTabBar() && !isCovered;
   return floatingTabBarClearancePx({ isDesktop, firstSegment, showFloatingBar });
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useWindowDimensions, type View } from 'react-native';
 import { useIsInFront } from '@/components/data/in-front';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { useToastStore } from './toast';
 
 const GAP = 8;
@@ -8,7 +9,7 @@ const GAP = 8;
 /** For a bar whose next button is wanted while the last step's toast still shows. Give the bar this as its `ref`. */
 export function useToastAbove() {
   const bar = useRef<View>(null);
-  const { height } = useWindowDimensions();
+  const height = useWindowDimensions().height - useKeyboardCover();
   const isInFront = useIsInFront();
   const message = useToastStore((toast) => (toast.visible ? toast.message : null));
 

@@ -3,3 +3,5 @@
  * themselves.
  */
 export const useKeyboardCover = (): number => 0;
+
+export const useIsKeyboardOpen = (): boolean => false;

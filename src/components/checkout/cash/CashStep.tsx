@@ -7,7 +7,7 @@ import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
 import { previewCash, previewWithChange, quickAmounts } from '@/lib/checkout/cash-tender';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
 import { unfinishedCentsOf } from '@/lib/receivables/debt-lines';
-import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
+import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { StepNote } from '../sheet/ConfirmSteps';
@@ -31,7 +31,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   /** The amount of which the customer gets change, though they owe from before. */
   const [changeOf, setChangeOf] = useState<string | null>(null);
   const field = useRef<TextInput>(null);
-  const isTyping = useKeyboardCover() > 0;
+  const isTyping = useIsKeyboardOpen();
 
   const received = receivedCentsOf(text);
   const counted = previewCash(cashSale, received, keepChange);

@@ -13,7 +13,7 @@ import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import type { TransactionItem } from '@/lib/checkout/transaction-items';
 import { formatCurrency } from '@/lib/money';
-import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
+import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { useCartStore } from '@/stores/cart/cart-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { PaymentAccountStrip } from '../customer/PaymentAccountStrip';
@@ -35,7 +35,7 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
   const priceChange = useCartStore((cart) => cart.priceUpdateNotice?.seq);
   const goodsCents = sale.chargeCents + (sale.coupon?.discountCents ?? 0);
   // On a phone the keyboard leaves room for little more than the total and the step.
-  const isBrief = useKeyboardCover() > 0 && !isTablet;
+  const isBrief = useIsKeyboardOpen() && !isTablet;
   const [opened] = useState({ priceChange, cents: goodsCents });
   const isRepriced = priceChange !== opened.priceChange && goodsCents !== opened.cents;
 

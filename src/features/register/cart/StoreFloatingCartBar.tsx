@@ -1,6 +1,6 @@
 import { router, useNavigation } from 'expo-router';
 import { useLayoutEffect } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
@@ -20,6 +20,9 @@ import { FONT_SIZE } from '@/theme/type-scale';
 import { useUiDensity } from '@/theme/use-type-scale';
 import { ClearCartButton } from './ClearCartButton';
 
+/** Above the keyboard: two products that were found, and the bar. */
+const LEAST_HEIGHT = 440;
+
 const openCart = () => router.navigate('/cart');
 
 /** Takes the tab bar's place while the cart has lines. Dark in both themes. */
@@ -36,9 +39,10 @@ export function StoreFloatingCartBar({ currencyCode }: { currencyCode: string })
   }, [isShown, navigation]);
   // In large letters the amount needs the room.
   const isLarge = useUiDensity().stackTitleAndPrice;
+  const { height } = useWindowDimensions();
   const keyboard = useKeyboardCover();
-  // As the tab bar, it leaves what the keyboard leaves to the goods.
-  if (!isShown || keyboard > 0) return null;
+  const hidesGoods = keyboard > 0 && height - keyboard < LEAST_HEIGHT;
+  if (!isShown || hidesGoods) return null;
 
   const total = formatCurrency(cartGroupTotalCents({ lines }, currencyCode), currencyCode);
   const white = colors.primaryOnSurface;

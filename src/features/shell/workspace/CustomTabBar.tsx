@@ -6,7 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { FIELD_SELL_HUB_HREF, resolveFieldCustomersTabHref } from '@/lib/field/field-selling';
-import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
+import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { getTill, subscribeToTill } from '@/stores/till';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
@@ -50,7 +50,7 @@ export function CustomTabBar({
   const fill = tabBarFrostFill({ isDark: colors.mode === 'dark', isOnline, solid: true });
   const focusedKey = state.routes[state.index]?.key;
   const screenExists = useScreenExists();
-  const keyboard = useKeyboardCover();
+  const isKeyboardOpen = useIsKeyboardOpen();
   const cartLines = useSyncExternalStore(subscribeToTill, countCartLines);
   // On the register itself the cart's own bar says it.
   const badges: Record<string, number> = {
@@ -77,7 +77,7 @@ export function CustomTabBar({
   };
 
   // Above the keyboard it would lie over what somebody types in, or finds.
-  if (keyboard > 0) return null;
+  if (isKeyboardOpen) return null;
   // The register sets its cart in the bar's place.
   if (focusedKey && descriptors[focusedKey]?.options.tabBarStyle) return null;
 
