@@ -21,8 +21,15 @@ async function until(what: string, isTrue: () => boolean): Promise<void> {
 export async function workOneDay(bundle: string, hear: Hear, tell: (part: string) => void): Promise<void> {
   const server = await startTestServer({ merchant: 'demo' });
   const { store } = server;
-  const phone = new Phone(server.url, hear);
+  let isClosed = false;
+  const phone = new Phone(server.url, (kind, line) => {
+    isClosed ||= kind === 'closed';
+    hear(kind, line);
+  });
   const manager = new Person(phone, installApplication(bundle));
+  /** Android draws the keyboard over the window. */
+  const leavesFree = (edge: string) =>
+    manager.hands.tree().some((view) => view.includes(`"${edge}":${phone.screen.keyboard}`));
   const openFromMenu = async (...entries: string[]) => {
     await manager.tap('More');
     for (const entry of entries) await manager.tap(entry);
@@ -47,6 +54,7 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   await manager.tap('Add printer');
   await manager.tap('Wi‑Fi / Network');
   await manager.type('Printer address', printer.address);
+  await until('the dialog ends above the keyboard', () => leavesFree('paddingBottom'));
   await manager.tap('Add this printer');
   await manager.tap('Close');
   await manager.tap('Go back');
@@ -77,6 +85,7 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   await manager.tap('Adjust stock');
   await manager.tap('Damaged');
   await manager.type('Quantity in Piece', '2');
+  await until('the page ends above the keyboard', () => leavesFree('marginBottom'));
   // With the keyboard open: the tap must do more than close it.
   await manager.tap('Move to isolation');
   await manager.see('Stock removed from floor and moved to Isolation Depot');
@@ -85,6 +94,9 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   tell('Back');
   await manager.back();
   await manager.see('Store catalog');
+  await manager.tap('Till');
+  await manager.back();
+  await until('the application closes', () => isClosed);
 
   tell('a map');
   await openFromMenu('Field reports', 'Map of visits');

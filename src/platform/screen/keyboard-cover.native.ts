@@ -10,9 +10,11 @@ function subscribe(onChange: () => void): () => void {
   };
 }
 
-/** From where the keyboard begins: its height is told without the system's bar, which lies beneath it. */
-const covered = () =>
-  Math.max(0, Dimensions.get('window').height - (Keyboard.metrics()?.screenY ?? Number.POSITIVE_INFINITY));
+/** Its height is told without the system's bar, which lies beneath it. A keyboard that floats has none. */
+function covered(): number {
+  const { height, screenY } = Keyboard.metrics() ?? { height: 0, screenY: 0 };
+  return height > 0 ? Math.max(0, Dimensions.get('window').height - screenY) : 0;
+}
 
 export const useKeyboardCover = (): number => useSyncExternalStore(subscribe, covered);
 
