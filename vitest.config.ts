@@ -16,6 +16,9 @@ export default defineConfig({
       { find: /^react-native$/, replacement: 'react-native-web' },
       { find: /^@expo\/vector-icons\/.*/, replacement: at('./test/glyphs.ts') },
       { find: /^expo-router$/, replacement: at('./test/router.ts') },
+      // What opens a local database does so as on a phone, down to the library's native module.
+      { find: /^expo-sqlite$/, replacement: at('./node_modules/expo-sqlite/build/SQLiteDatabase.js') },
+      { find: /^\.\/ExpoSQLite$/, replacement: at('./test/phone/expo-sqlite.ts') },
     ],
   },
   define: { __DEV__: 'true', 'process.env.EXPO_OS': JSON.stringify('web') },
@@ -30,8 +33,8 @@ export default defineConfig({
     silent: 'passed-only',
     // A line that something logs while its test file is being put away would fail the whole run.
     onUnhandledError: ({ message }) => (message.includes('Closing rpc while "onUserConsoleLog"') ? false : undefined),
-    // Libraries that draw ask for React Native by name: only what passes through here gets the browser's instead.
-    server: { deps: { inline: [/react-native-safe-area-context/] } },
+    // These ask for React Native by name: only what passes through here gets the browser's instead.
+    server: { deps: { inline: [/react-native-safe-area-context/, /expo-sqlite/] } },
     projects: [
       {
         extends: true,

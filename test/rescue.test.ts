@@ -3,7 +3,6 @@ import * as database from '@/db';
 import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe, setSqliteDriverForTests } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
-import { createMemoryDriver } from '@/db/driver/node';
 import { notePaidCart } from '@/db/marks/paid-carts';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
@@ -43,6 +42,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { CART_STORAGE_KEY, getTill } from '@/stores/till';
 import { openSecondOutlet, TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
+import { createPhoneDriver } from './phone/driver';
 
 const { storeId } = TINY;
 const [cocoa] = TINY.products;
@@ -412,7 +412,7 @@ describe('the restore from the server', () => {
 
   it('mends a device whose database does not open at all', async () => {
     let isBroken = true;
-    const fresh = createMemoryDriver();
+    const fresh = createPhoneDriver();
     await setSqliteDriverForTests({
       ...fresh,
       open: (...file) => (isBroken ? Promise.reject(new Error('file is not a database')) : fresh.open(...file)),

@@ -1,5 +1,4 @@
 import { setSqliteDriverForTests } from '@/db';
-import { createMemoryDriver } from '@/db/driver/node';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { newId } from '@/lib/ids';
 import { keyValueStore } from '@/platform/storage/key-value';
@@ -10,6 +9,7 @@ import { endOfReload } from '@/services/sync/server-refresh/reload';
 import { storeService } from '@/services/sync/store';
 import { type TestServer, TINY } from '../server/testing';
 import { goOnline } from './offline';
+import { createPhoneDriver } from './phone/driver';
 
 export type Till = <Result>(work: () => Promise<Result>) => Promise<Result>;
 
@@ -36,7 +36,7 @@ export async function openDevice(
   { phone, passcode }: Person,
   storeIds: readonly string[],
 ): Promise<<Result>(openStoreId: string, work: () => Promise<Result>) => Promise<Result>> {
-  const files = createMemoryDriver();
+  const files = createPhoneDriver();
   const stored = new Map<string, string>();
   // Under the id of an earlier device it would get the backup that this has left at the server.
   const deviceId = `${name}_web_${newId()}`;

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { STORAGE_KEYS } from '@/constants/printing';
 import { keyValueStore } from '@/platform/storage/key-value';
-import { createMemoryDriver, type MemoryDriver } from './driver/node';
+import { createPhoneDriver } from '../../test/phone/driver';
+import type { MemoryDriver } from './driver/node';
 import type { LocalDb, SqliteDriver } from './driver/types';
 import {
   cancelStartupIntegrityScan,
@@ -28,7 +29,7 @@ let memory: MemoryDriver;
 let engine: Interference;
 
 beforeEach(async () => {
-  memory = createMemoryDriver();
+  memory = createPhoneDriver();
   engine = { opened: 0, onReplaced: null, exec: null, close: null };
   await setSqliteDriverForTests(interfere(memory));
 });
@@ -36,7 +37,7 @@ beforeEach(async () => {
 afterEach(async () => {
   vi.useRealTimers();
   setStartupIntegrityPass(null);
-  await setSqliteDriverForTests(createMemoryDriver());
+  await setSqliteDriverForTests(createPhoneDriver());
 });
 
 function interfere(driver: SqliteDriver): SqliteDriver {

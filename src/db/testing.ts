@@ -1,5 +1,6 @@
 import { afterAll, beforeEach } from 'vitest';
-import { createMemoryDriver, type MemoryFiles } from './driver/node';
+import { createPhoneDriver } from '../../test/phone/driver';
+import type { MemoryFiles } from './driver/node';
 import { getLocalDb, setSqliteDriverForTests } from './index';
 
 /** A brought-up database file, made once for each test process: creating all tables anew takes most of the time. */
@@ -7,7 +8,7 @@ let template: MemoryFiles | null = null;
 
 /** Gives each test of the file or `describe` a fresh database of the current schema, reached through `getLocalDb()`. */
 export function useTestDb(): void {
-  const driver = createMemoryDriver();
+  const driver = createPhoneDriver();
   beforeEach(async () => {
     if (!template) {
       await setSqliteDriverForTests(driver);
@@ -18,5 +19,5 @@ export function useTestDb(): void {
     await setSqliteDriverForTests(driver);
     driver.replaceFiles(template);
   });
-  afterAll(() => setSqliteDriverForTests(createMemoryDriver()));
+  afterAll(() => setSqliteDriverForTests(createPhoneDriver()));
 }

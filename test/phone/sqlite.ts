@@ -15,7 +15,7 @@ const TRANSIENT = -1;
  */
 export function createNativeSqlite(sqlite: SqliteWasmModule, files: FileStore) {
   const databases = new Map<number, { pointer: number; path: string }>();
-  const statements = new Map<number, number>();
+  const statements = new Map<number, { pointer: number; databaseId: number }>();
   sqlite.vfs_register(new FileVfs(sqlite, files), true);
 
   let memory = Buffer.from(sqlite.HEAPU8.buffer);
@@ -39,14 +39,12 @@ export function createNativeSqlite(sqlite: SqliteWasmModule, files: FileStore) {
     }
   }
 
-  /** Gives what SQLite writes behind an argument of a call: a pointer. */
-  function result(call: (out: number) => number): { code: number; pointer: number } {
-    const out = sqlite._sqlite3_malloc(4);
+  const out = sqlite._sqlite3_malloc(4);
+  /** With the pointer that the call leaves at `out`. */
+  function result(call: () => number): { code: number; pointer: number } {
     heap().writeUInt32LE(0, out);
-    const code = call(out);
-    const pointer = heap().readUInt32LE(out);
-    sqlite._sqlite3_free(out);
-    return { code, pointer };
+    const code = call();
+    return { code, pointer: heap().readUInt32LE(out) };
   }
 
   /** The C++ appends the code as a character, not as digits. */
@@ -59,10 +57,10 @@ export function createNativeSqlite(sqlite: SqliteWasmModule, files: FileStore) {
     return found;
   }
   const database = (id: number) => opened(databases, id).pointer;
-  const statement = (id: number) => opened(statements, id);
+  const statement = (id: number) => opened(statements, id).pointer;
 
   function exec(db: number, sql: string): void {
-    const { code, pointer } = result((out) => lend(sql, (at) => sqlite._sqlite3_exec(db, at, 0, 0, out)));
+    const { code, pointer } = result(() => lend(sql, (at) => sqlite._sqlite3_exec(db, at, 0, 0, out)));
     if (code === OK || !pointer) return;
     const message = text(pointer);
     sqlite._sqlite3_free(pointer);
@@ -73,8 +71,9 @@ export function createNativeSqlite(sqlite: SqliteWasmModule, files: FileStore) {
     if (value === null) return sqlite._sqlite3_bind_null(pointer, index);
     if (typeof value === 'string')
       return lend(value, (at, length) => sqlite._sqlite3_bind_text(pointer, index, at, length, TRANSIENT));
-    if (typeof value === 'object')
+    if (ArrayBuffer.isView(value))
       return lend(value, (at, length) => sqlite._sqlite3_bind_blob(pointer, index, at, length, TRANSIENT));
+    if (typeof value !== 'number') throw new Error(`a value of type ${typeof value} can't be stored`);
     if (!Number.isInteger(value)) return sqlite._sqlite3_bind_double(pointer, index, value);
     // Kotlin makes a Long of each whole number, the largest one where it is larger.
     if (value >= 2 ** 63) return sqlite._sqlite3_bind_int64(pointer, index, -1, 2 ** 31 - 1);
@@ -116,19 +115,26 @@ export function createNativeSqlite(sqlite: SqliteWasmModule, files: FileStore) {
   }
 
   return {
+    /** Two connections to one file are one here: there is no shared memory, by which a phone keeps them apart. */
     open(id: number, path: string): void {
-      const { code, pointer } = result((out) => lend(path, (at) => sqlite._sqlite3_open(at, out)));
+      const shared = Array.from(databases.values()).find((other) => other.path === path);
+      if (shared) return void databases.set(id, shared);
+      const { code, pointer } = result(() => lend(path, (at) => sqlite._sqlite3_open(at, out)));
       if (code !== OK) throw new Error(`Could not open database ${path}.`);
       databases.set(id, { pointer, path });
-      // There is no shared memory here, and without it SQLite writes a WAL only for a file it has to itself.
+      // Otherwise SQLite writes no WAL without that memory.
       exec(pointer, 'PRAGMA locking_mode = EXCLUSIVE');
     },
 
     close(id: number): void {
       const db = database(id);
       databases.delete(id);
-      for (let one = sqlite._sqlite3_next_stmt(db, 0); one; one = sqlite._sqlite3_next_stmt(db, 0))
-        sqlite._sqlite3_finalize(one);
+      for (const [statementId, { pointer, databaseId }] of statements) {
+        if (databaseId !== id) continue;
+        sqlite._sqlite3_finalize(pointer);
+        statements.delete(statementId);
+      }
+      if (Array.from(databases.values()).some((other) => other.pointer === db)) return;
       if (sqlite._sqlite3_close(db) !== OK) throw errorOf(db);
     },
 
@@ -144,11 +150,11 @@ export function createNativeSqlite(sqlite: SqliteWasmModule, files: FileStore) {
 
     prepare(id: number, statementId: number, sql: string): void {
       const db = database(id);
-      const { code, pointer } = result((out) =>
+      const { code, pointer } = result(() =>
         lend(sql, (at, length) => sqlite._sqlite3_prepare_v3(db, at, length + 1, 0, out, 0)),
       );
       if (code !== OK) throw errorOf(db);
-      statements.set(statementId, pointer);
+      statements.set(statementId, { pointer, databaseId: id });
     },
 
     /** Values and bytes go by their place, counted from 0. */
@@ -158,7 +164,7 @@ export function createNativeSqlite(sqlite: SqliteWasmModule, files: FileStore) {
       sqlite._sqlite3_reset(pointer);
       sqlite._sqlite3_clear_bindings(pointer);
       const given = [...Object.entries(values), ...Object.entries(bytes)];
-      // A phone takes a missing value for null, and drops one too many. No caller means that, and browsers refuse it.
+      // A phone takes a missing value for null, and drops one too many. A browser refuses both, and so do the tests.
       const expected = sqlite._sqlite3_bind_parameter_count(pointer);
       if (given.length !== expected)
         throw new Error(`the statement takes ${expected} values, ${given.length} were given`);

@@ -31,12 +31,22 @@ const smallSizes: Plugin = {
   },
 };
 
+/** As in `vitest.config.ts`. */
+const phoneSqlite: Plugin = {
+  name: 'phone-sqlite',
+  setup({ onResolve }) {
+    const at = (path: string) => () => ({ path: fileURLToPath(new URL(path, import.meta.url)) });
+    onResolve({ filter: /^expo-sqlite$/ }, at('../../node_modules/expo-sqlite/build/SQLiteDatabase.js'));
+    onResolve({ filter: /^\.\/ExpoSQLite$/ }, at('../phone/expo-sqlite.ts'));
+  },
+};
+
 const bundle = async (entry: string, platform: 'browser' | 'node') => {
   const { outputFiles } = await build({
     entryPoints: [fileURLToPath(new URL(`./${entry}.ts`, import.meta.url))],
     bundle: true,
     write: false,
-    plugins: [smallSizes],
+    plugins: [smallSizes, phoneSqlite],
     platform,
     format: 'cjs',
     target: 'node20',

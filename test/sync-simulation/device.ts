@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Script } from 'node:vm';
 import type { MemoryDriver } from '@/db/driver/node';
 import type { LocalDb, SqliteDriver, SqlRow } from '@/db/driver/types';
@@ -27,6 +28,11 @@ export interface DeviceOptions {
 export class Crashed extends Error {
   override name = 'Crashed';
 }
+
+/** SQL's own "now" asks `Date.now`. Here it gets the clock of the device that runs the statement. */
+const clocks = new AsyncLocalStorage<() => number>();
+const machineNow = Date.now;
+Date.now = () => clocks.getStore()?.() ?? machineNow();
 
 /** One run of the application, from its start to the crash that ends it. */
 class Process {
@@ -86,7 +92,12 @@ export class Device {
       now: () => timeline.now + computer.clockOffsetMs,
       hasNetwork: () => computer.line !== 'no-network',
       page: browser && { browser, process },
-      fetch: (url, init) => this.callOutside(process, () => fetch(url, init)),
+      fetch: (url, init) =>
+        this.callOutside(process, () => {
+          const answer = fetch(url, init);
+          this.countCall();
+          return answer;
+        }),
     });
     const module = { exports: {} };
     application.runInThisContext()(module, module.exports, globals);
@@ -134,12 +145,15 @@ export class Device {
   async read(sql: string): Promise<SqlRow[]> {
     const { running, options } = this;
     const read = async () => {
-      const db = await options.disk.open(DB_FILE);
-      // A crash closes every handle, this one too.
-      if (running !== this.running) throw new Crashed('The device crashed.');
-      const rows = await db.getAllAsync(sql);
-      await db.closeAsync();
-      return rows;
+      try {
+        const db = await options.disk.open(DB_FILE);
+        const rows = await db.getAllAsync(sql);
+        await db.closeAsync();
+        return rows;
+      } catch (error) {
+        // A crash closes every handle, this one too.
+        throw running === this.running ? error : new Crashed('The device crashed.');
+      }
     };
     return options.browser && running ? options.browser.inTurn(running.process, read) : read();
   }
@@ -152,28 +166,25 @@ export class Device {
         (answer) => process.isAlive && resolve(answer),
         (error) => process.isAlive && reject(error),
       );
-      this.callsLeft -= 1;
-      if (this.callsLeft <= 0) this.crash({ isTabOnly: this.options.random.chance(0.7) });
     });
   }
 
-  /** SQL's own "now" asks `Date.now`, and a statement has run by the time its call returns. */
-  private byOwnClock<T>(call: () => T): T {
-    const machineNow = Date.now;
-    Date.now = () => this.options.timeline.now + this.computer.clockOffsetMs;
-    try {
-      return call();
-    } finally {
-      Date.now = machineNow;
-    }
+  private countCall(): void {
+    this.callsLeft -= 1;
+    if (this.callsLeft <= 0) this.crash({ isTabOnly: this.options.random.chance(0.7) });
   }
 
   private openDisk(process: Process): SqliteDriver {
     const { disk, browser } = this.options;
+    const now = () => this.options.timeline.now + this.computer.clockOffsetMs;
     const guard = <T>(call: () => Promise<T>) =>
-      this.callOutside(process, () => {
-        const run = () => this.byOwnClock(call);
-        return browser ? browser.inTurn(process, run) : run();
+      this.callOutside(process, async () => {
+        const run = () => clocks.run(now, call);
+        try {
+          return await (browser ? browser.inTurn(process, run) : run());
+        } finally {
+          if (process.isAlive) this.countCall();
+        }
       });
     const guarded = (db: LocalDb): LocalDb => ({
       execAsync: (sql) => guard(() => db.execAsync(sql)),

@@ -1,9 +1,9 @@
 import type { Script } from 'node:vm';
-import type { MemoryDriver } from '@/db/driver/node';
 import { chooseAct } from './acts';
 import type { Cashier } from './cashier';
 import { assertOwnWorkStays, findDifferences } from './comparison';
 import { Crashed } from './device';
+import type { Disks } from './disks';
 import { disturb, doubtMoney, endDisturbances, payByPhone, payOut, workNextDoor } from './faults';
 import { OUTLET_IDS } from './shop';
 import { createWorld, type World } from './world';
@@ -19,7 +19,7 @@ export interface Verdict {
 }
 
 /** One run, from its seed to the verdict. */
-export async function simulate(seed: number, application: Script, disks: readonly MemoryDriver[]): Promise<Verdict> {
+export async function simulate(seed: number, application: Script, disks: Disks): Promise<Verdict> {
   const world = createWorld(seed, application, disks);
   const { history } = world;
   try {

@@ -8,7 +8,7 @@ const preparing = createDisks(3);
 
 /** One seed after the other: they share the disks. */
 parentPort?.on('message', async (seed: number) => {
-  const { disks, clear } = await preparing;
-  clear();
+  const disks = await preparing;
+  disks.clear();
   parentPort?.postMessage(await simulate(seed, application, disks));
 });

@@ -5,6 +5,7 @@ import { Browser } from './browser';
 import { Cashier } from './cashier';
 import { type Computer, newComputer } from './computer';
 import { Device } from './device';
+import type { Disks } from './disks';
 import { planPassage, setClock } from './faults';
 import type { Request } from './ledger/outcomes';
 import { createFetch } from './network';
@@ -22,7 +23,7 @@ export interface World {
 }
 
 /** A shop with its server, and two or three people with a device each. */
-export function createWorld(seed: number, application: Script, disks: readonly MemoryDriver[]): World {
+export function createWorld(seed: number, application: Script, disks: Disks): World {
   const random = new Random(seed);
   const timeline = new Timeline(Date.parse('2026-03-02T08:00:00Z'));
   const shop = openShop(timeline, random);
@@ -51,13 +52,13 @@ export function createWorld(seed: number, application: Script, disks: readonly M
     setClock(device, random);
     return new Cashier(device, team, own, log, requests);
   };
-  const cashiers = disks.slice(0, random.between(2, 3)).flatMap((disk, index) => {
+  const cashiers = disks.phones.slice(0, random.between(2, 3)).flatMap((disk, index) => {
     const outletId = index === 2 && random.chance(0.5) ? OTHER_OUTLET_ID : storeId;
     const [name, computer] = [`till ${index + 1}`, newComputer(outletId, team[index] ?? TINY.owner)];
     if (index > 0 || !random.chance(0.3)) return [open(name, disk, computer)];
     // One of them sells in a browser with two tabs.
-    const browser = new Browser(computer, timeline, disk);
-    return [open(name, disk, computer, browser), open(`${name}, tab 2`, disk, computer, browser)];
+    const browser = new Browser(computer, timeline, disks.browser);
+    return [name, `${name}, tab 2`].map((tab) => open(tab, disks.browser, computer, browser));
   });
   return { random, timeline, shop, cashiers, history };
 }

@@ -1,55 +1,12 @@
-import { beforeEach, expect, test, vi } from 'vitest';
-import { createMemoryDriver } from './node';
-import { sqliteDriver } from './open-driver.native';
-import type { LocalDb, SqlParams } from './types';
-
-/** The native module, on the engine that the other tests run on. Counts the crossings to it. */
-const native = vi.hoisted(() => ({ calls: 0 }));
-vi.mock('expo-sqlite', () => ({ openDatabaseAsync: openDevice, deleteDatabaseAsync: async () => {} }));
-
-async function openDevice() {
-  const db = await createMemoryDriver().open('device.db');
-  let isOpen = false;
-  async function cross<T>(work: () => Promise<T>): Promise<T> {
-    native.calls += 1;
-    try {
-      return await work();
-    } catch (error) {
-      const { code, message } = error as { code: number; message: string };
-      throw new Error(`Call to function 'x' has been rejected.\n→ Caused by: Error code ${code & 0xff}: ${message}`);
-    } finally {
-      isOpen = await db.isInTransactionAsync();
-    }
-  }
-  return {
-    execAsync: (sql: string) => cross(() => db.execAsync(sql)),
-    getAllAsync: (sql: string) => cross(() => db.getAllAsync(sql)),
-    isInTransactionAsync: async () => isOpen,
-    isInTransactionSync: () => isOpen,
-    closeAsync: () => db.closeAsync(),
-    prepareAsync: (sql: string) =>
-      cross(async () => ({
-        finalizeAsync: () => cross(async () => {}),
-        executeAsync: (params: SqlParams) =>
-          cross(async () => {
-            const isQuery = /^\s*(select|pragma)/i.test(sql);
-            const rows = isQuery ? await db.getAllAsync(sql, params) : [];
-            const changes = isQuery ? 7 : (await db.runAsync(sql, params)).changes;
-            return {
-              changes,
-              getAllAsync: async () => rows,
-              getFirstAsync: async () => rows[0] ?? null,
-              resetAsync: async () => {},
-            };
-          }),
-      })),
-  };
-}
+import { beforeEach, expect, test } from 'vitest';
+import { createPhoneDriver } from '../../../test/phone/driver';
+import { crossings } from '../../../test/phone/expo-sqlite';
+import type { LocalDb } from './types';
 
 let db: LocalDb;
 
 beforeEach(async () => {
-  db = await sqliteDriver.open('device.db');
+  db = await createPhoneDriver().open('device.db');
   await db.execAsync('CREATE TABLE items (id INTEGER PRIMARY KEY, value)');
 });
 
@@ -77,7 +34,7 @@ test.each([
 
 test('many rows and many statements cost a few crossings and tell what they changed', async () => {
   const rows = Array.from({ length: 1000 }, (_, index) => [index % 900, 'first']);
-  native.calls = 0;
+  const before = crossings;
   expect(await db.runRowsAsync('INSERT OR IGNORE INTO items VALUES (?, ?)', rows)).toBe(900);
   const changes = await db.runManyAsync([
     { sql: 'UPDATE items SET value = ? WHERE id < ?', params: ['second', 5] },
@@ -85,7 +42,7 @@ test('many rows and many statements cost a few crossings and tell what they chan
     { sql: 'DELETE FROM items WHERE id = 1' },
   ]);
   expect(changes).toEqual([5, 0, 1]);
-  expect(native.calls).toBeLessThanOrEqual(4);
+  expect(crossings - before).toBeLessThanOrEqual(12);
 });
 
 test('a failure keeps its code and text, and undoes the whole call where no transaction was open', async () => {

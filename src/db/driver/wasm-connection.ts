@@ -12,7 +12,6 @@ export interface SqliteWasmModule {
   _sqlite3_errcode(db: number): number;
   _sqlite3_errmsg(db: number): number;
   _sqlite3_exec(db: number, sql: number, callback: number, context: number, outMessage: number): number;
-  _sqlite3_next_stmt(db: number, stmt: number): number;
   _sqlite3_prepare_v3(db: number, sql: number, bytes: number, flags: number, outStmt: number, outTail: number): number;
   _sqlite3_step(stmt: number): number;
   _sqlite3_reset(stmt: number): number;

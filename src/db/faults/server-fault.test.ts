@@ -1,11 +1,11 @@
 import { beforeAll, expect, it } from 'vitest';
-import { createMemoryDriver } from '../driver/node';
+import { createPhoneDriver } from '../../../test/phone/driver';
 import type { LocalDb } from '../driver/types';
 import { isServerFaultPushError, sqlLastErrorLooksLikeServerFault } from './server-fault';
 
 let db: LocalDb;
 beforeAll(async () => {
-  db = await createMemoryDriver().open('faults.db');
+  db = await createPhoneDriver().open('faults.db');
 });
 
 it.each([

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createPhoneDriver } from '../../../test/phone/driver';
 import { readAppState } from '../app-state';
-import { createMemoryDriver } from '../driver/node';
 import type { LocalDb } from '../driver/types';
 import { SCHEMA_LAST_HEAL_AT_KEY } from '../faults/schema-fault';
 import { SCHEMA_TABLES } from '../schema/columns';
@@ -20,7 +20,7 @@ import { createRepairRunner, runOneOffRepairs } from './repairs';
 let db: LocalDb;
 
 beforeEach(async () => {
-  db = await createMemoryDriver().open('old.db');
+  db = await createPhoneDriver().open('old.db');
 });
 
 /** What the release of some months ago left on a device, with a sale that never reached the server. */

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
-import { createMemoryDriver } from '../driver/node';
+import { createPhoneDriver } from '../../../test/phone/driver';
 import { runLocalMigrations } from './index';
 
 it('a file with foreign keys loses them, so that replacing a sale keeps its lines', async () => {
-  const db = await createMemoryDriver().open('old.db');
+  const db = await createPhoneDriver().open('old.db');
   await db.execAsync(`
     CREATE TABLE transactions (id TEXT PRIMARY KEY, store_id TEXT);
     CREATE TABLE transaction_items (

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { createMemoryDriver } from '../driver/node';
+import { createPhoneDriver } from '../../../test/phone/driver';
 import type { LocalDb } from '../driver/types';
 import { addColumnSql, SCHEMA_TABLES, type SchemaColumn } from './columns';
 import { LOCAL_DB_SCHEMA } from './index';
@@ -7,7 +7,7 @@ import { LOCAL_DB_SCHEMA } from './index';
 let db: LocalDb;
 
 beforeEach(async () => {
-  db = await createMemoryDriver().open('schema.db');
+  db = await createPhoneDriver().open('schema.db');
   await db.execAsync(LOCAL_DB_SCHEMA);
 });
 

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
 import { setSqliteDriverForTests } from '@/db';
-import { createMemoryDriver } from '@/db/driver/node';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { textFile } from '@/platform/files/files';
@@ -10,6 +9,7 @@ import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-rescue-service';
 import { TINY } from '../../../server/testing';
+import { createPhoneDriver } from '../../../test/phone/driver';
 import { becomeEarlierDevice } from './earlier-device';
 
 const { storeId } = TINY;
@@ -17,7 +17,7 @@ const server = withOpenTill();
 
 /** The person has signed in again since. */
 async function clearSiteData(): Promise<void> {
-  await setSqliteDriverForTests(createMemoryDriver());
+  await setSqliteDriverForTests(createPhoneDriver());
   await textFile('documents', 'pending-uploads-backup.json').remove();
   await keyValueStore.multiRemove((await keyValueStore.getAllKeys()).filter((key) => key.startsWith('rescue:')));
   for (const key of ['device_id', 'device_fingerprint', 'device_label']) await secureStorage.removeItem(key);

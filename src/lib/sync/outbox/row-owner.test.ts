@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { createMemoryDriver } from '@/db/driver/node';
+import { createPhoneDriver } from '../../../../test/phone/driver';
 import { QUEUE_OWNER_STORE_SQL, queuedRowOwnerStoreId, queuedRowOwnerUserId } from './row-owner';
 
 const OUTLET = 'AAAAAAAA-0000-4000-8000-000000000001';
@@ -27,7 +27,7 @@ describe('the outlet of a queued row', () => {
     const text = typeof payload === 'string' ? payload : JSON.stringify(payload);
     expect(queuedRowOwnerStoreId({ entity_type, entity_id, payload: text })).toBe(owner);
 
-    const db = await createMemoryDriver().open('owner.db');
+    const db = await createPhoneDriver().open('owner.db');
     const row = await db.getFirstAsync(
       `SELECT ${QUEUE_OWNER_STORE_SQL} AS owner FROM (SELECT ? AS entity_type, ? AS entity_id, ? AS payload)`,
       [entity_type, entity_id, text],

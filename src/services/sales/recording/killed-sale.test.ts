@@ -1,8 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import { getLocalDb, type LocalDb, setSqliteDriverForTests } from '@/db';
-import { createMemoryDriver, type MemoryFiles } from '@/db/driver/node';
+import type { MemoryFiles } from '@/db/driver/node';
 import type { SqliteDriver } from '@/db/driver/types';
 import { TINY } from '../../../../server/testing';
+import { createPhoneDriver } from '../../../../test/phone/driver';
 import { cocoaFor, sell } from '../testing';
 
 const TRACES = `SELECT
@@ -14,7 +15,7 @@ const TRACES = `SELECT
 
 it('is all there or not at all, killed at any statement', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
-  const disk = createMemoryDriver();
+  const disk = createPhoneDriver();
   /** The files as a process that died just then would have left them. */
   let remains: MemoryFiles[] | null = null;
   const mayDie = <T>(statement: () => T): T => {
@@ -67,7 +68,7 @@ it('is all there or not at all, killed at any statement', async () => {
 
   const found = new Set<string>();
   for (const files of crashes) {
-    const restarted = createMemoryDriver();
+    const restarted = createPhoneDriver();
     restarted.replaceFiles(files);
     await setSqliteDriverForTests(restarted);
     found.add(JSON.stringify(await (await getLocalDb()).getFirstAsync(TRACES)));

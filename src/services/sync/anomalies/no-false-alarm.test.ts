@@ -1,6 +1,5 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { setSqliteDriverForTests } from '@/db';
-import { createMemoryDriver } from '@/db/driver/node';
 import { deleteProductPermanently } from '@/services/catalog/product-service/retire';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -11,6 +10,7 @@ import { clearStockOf, moveStock } from '../../../../server/books/stock/stock';
 import type { Row } from '../../../../server/data/rows';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
+import { createPhoneDriver } from '../../../../test/phone/driver';
 
 const { storeId, products, cashier } = TINY;
 const productId = products[0].id;
@@ -78,7 +78,7 @@ describe.each(['balances_v1', 'legacy'])('under the stock authority %s', (stock_
     await expectNoDrift(storeId);
     await download();
     await expectNoDrift(storeId);
-    await setSqliteDriverForTests(createMemoryDriver());
+    await setSqliteDriverForTests(createPhoneDriver());
     await download();
     await expectNoDrift(storeId);
   });

@@ -2,7 +2,6 @@ import { io } from 'socket.io-client';
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { setSqliteDriverForTests } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
-import { createMemoryDriver } from '@/db/driver/node';
 import { getSyncRecoveryState } from '@/db/marks/sync-recovery-state';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { updateCustomer } from '@/services/customers/update';
@@ -13,6 +12,7 @@ import { readRow, readRows } from '@/services/sync/background-sync/pull/testing'
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
 import { TINY } from '../../../../../server/testing';
+import { createPhoneDriver } from '../../../../../test/phone/driver';
 import { touched } from '../../../../../test/touched';
 import { initializeRealtimeSyncHandlers } from '../handlers';
 import { cancelPendingSocketPull } from '../pull-wake';
@@ -57,10 +57,10 @@ async function hear(told: Told): Promise<void> {
 }
 
 it('shows another till’s sale and payment before any pull, once, and the pull agrees', async () => {
-  const here = createMemoryDriver();
+  const here = createPhoneDriver();
   await setSqliteDriverForTests(here);
   await storeService.downloadAndBootstrapStore(storeId);
-  await setSqliteDriverForTests(createMemoryDriver());
+  await setSqliteDriverForTests(createPhoneDriver());
   await storeService.downloadAndBootstrapStore(storeId);
   let saleId = '';
   const told = await overhear(async () => {
