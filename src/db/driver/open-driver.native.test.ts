@@ -55,6 +55,7 @@ test('a failure keeps its code and text, and undoes the whole call where no tran
   expect(await db.isInTransactionAsync()).toBe(false);
   await db.execAsync('BEGIN');
   await db.runAsync('INSERT INTO items VALUES (?, ?)', [2, 'mine']);
+  await expect(db.runAsync('INSERT INTO items VALUES (?, ?)', [2, 'no'])).rejects.toMatchObject(failure);
   await expect(db.runRowsAsync('INSERT INTO items VALUES (?, ?)', twice)).rejects.toMatchObject(failure);
   expect(await db.isInTransactionAsync()).toBe(true);
   await db.execAsync('ROLLBACK');

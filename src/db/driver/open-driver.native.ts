@@ -176,11 +176,11 @@ const CODES: readonly [RegExp, number][] = [
   [/constraint failed/, SQLITE_CONSTRAINT],
 ];
 
-/** The native side wraps SQLite's message in its own, and gives the code in words or not at all. */
+/** The native side wraps SQLite's message in its own, and gives the code as a character of that number or not at all. */
 function toSqliteError(error: unknown): unknown {
   if (error instanceof SqliteError || !(error instanceof Error)) return error;
   const text = nativeCauseOf(error);
-  const [, code, message = text] = /Error code (\d+): (.*)/s.exec(text) ?? [];
+  const [, code, message = text] = /Error code (?:(\d+)|.): (.*)/s.exec(text) ?? [];
   const known = code ? Number(code) : CODES.find(([pattern]) => pattern.test(text))?.[1];
   return new SqliteError(known === SQLITE_FULL ? NO_ROOM_TEXT : message.trim(), known ?? SQLITE_ERROR);
 }
