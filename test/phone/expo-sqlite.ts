@@ -2,8 +2,8 @@
 import { basename, dirname } from 'node:path';
 import type { FileStore } from '@/db/driver/file-vfs';
 import { loadModule, type MemoryFile, memoryStore } from '@/db/driver/node';
-import type { SqlValue } from '@/db/driver/types';
 import { createNativeSqlite } from './sqlite';
+import { sqliteClasses } from './sqlite-classes';
 
 type Disk = Map<string, MemoryFile>;
 
@@ -27,15 +27,7 @@ const store: FileStore = {
   delete: (path) => diskOf(path).delete(basename(path)),
 };
 
-export const openDatabases = new Set<NativeDatabase>();
-
 let native: ReturnType<typeof createNativeSqlite>;
-let handles = 0;
-
-function nextHandle(): number {
-  handles += 1;
-  return handles;
-}
 
 /** How often JavaScript has called the native side. */
 export let crossings = 0;
@@ -51,45 +43,28 @@ async function cross<T>(name: string, call: () => T): Promise<T> {
   }
 }
 
-class NativeDatabase {
-  readonly id = nextHandle();
+const classes = sqliteClasses({ sqlite: () => native, later: cross, atOnce: (call) => call() });
+
+export const openDatabases = new Set<NativeDatabase>();
+
+class NativeDatabase extends classes.NativeDatabase {
   readonly disk: Disk;
 
   constructor(path: string) {
+    super(path);
     this.disk = diskOf(path);
-    native.open(this.id, path);
     openDatabases.add(this);
   }
 
-  async initAsync(): Promise<void> {}
-  isInTransactionSync = () => native.isInTransaction(this.id);
-  isInTransactionAsync = () => cross('NativeDatabase.isInTransactionAsync', this.isInTransactionSync);
-  closeSync = () => {
+  override closeSync(): void {
     openDatabases.delete(this);
-    native.close(this.id);
-  };
-  closeAsync = () => cross('NativeDatabase.closeAsync', this.closeSync);
-  execAsync = (sql: string) => cross('NativeDatabase.execAsync', () => native.exec(this.id, sql));
-  prepareAsync = (statement: NativeStatement, sql: string) =>
-    cross('NativeDatabase.prepareAsync', () => native.prepare(this.id, statement.id, sql));
-}
-
-class NativeStatement {
-  readonly id = nextHandle();
-
-  runAsync = ({ id }: NativeDatabase, values: Record<string, SqlValue>, bytes: Record<string, Uint8Array>) =>
-    cross('NativeStatement.runAsync', () => native.run(this.id, id, values, bytes));
-  stepAsync = ({ id }: NativeDatabase) => cross('NativeStatement.stepAsync', () => native.step(this.id, id));
-  getAllAsync = ({ id }: NativeDatabase) => cross('NativeStatement.getAllAsync', () => native.getAll(this.id, id));
-  resetAsync = ({ id }: NativeDatabase) => cross('NativeStatement.resetAsync', () => native.reset(this.id, id));
-  getColumnNamesAsync = () => cross('NativeStatement.getColumnNamesAsync', () => native.getColumnNames(this.id));
-  finalizeAsync = ({ id }: NativeDatabase) =>
-    cross('NativeStatement.finalizeAsync', () => native.finalize(this.id, id));
+    super.closeSync();
+  }
 }
 
 export default {
+  ...classes,
   NativeDatabase,
-  NativeStatement,
   defaultDatabaseDirectory: FOLDER,
   async ensureDatabasePathExistsAsync() {
     native ??= createNativeSqlite(await loadModule(), store);
