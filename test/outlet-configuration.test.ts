@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { parseDeliveryPricingPolicy } from '@/lib/organisation/delivery-policy';
 import type { OutletConfiguration, OutletForm } from '@/lib/organisation/outlet-form';
+import { generateStoreInfo } from '@/lib/receipts/sale-receipt';
 import {
   cancelCloseOutlet,
   FiscalPendingDisableError,
@@ -50,6 +51,15 @@ it('brings a new name, fee, tax and tenders to the till next door, which still s
     expect(await resolveStorePosPaymentMethods(storeId)).toEqual(['cash', 'mobile_money', 'cod']);
     const settings = await readRow('store_settings', `store_id = '${storeId}'`);
     expect(parseDeliveryPricingPolicy(settings?.delivery_pricing_policy)).toMatchObject({ flat_fee_cents: 1500 });
+  });
+});
+
+it('prints the town to which a shop has moved', async () => {
+  server().store.change({}, (write) => write.put('stores', { id: storeId, city: 'Tema' }));
+  await (await openTill(server(), 'office', owner))(async () => {
+    await save(await load(), { address: '9 Adum Street', town: 'Kumasi' });
+    expect(generateStoreInfo(await readRow('stores')).location).toBe('9 Adum Street, Kumasi');
+    expect((await load()).form.town).toBe('Kumasi');
   });
 });
 

@@ -60,6 +60,7 @@ const PROFILE_COLUMNS = [
   'phone',
   'email',
   'address_line1',
+  'city',
   'platform_channel_id',
   'store_type_scope',
   'open_market_id',

@@ -17,6 +17,7 @@ export interface OutletForm {
   phone: string;
   email: string;
   address: string;
+  town: string;
   storeTypeScope: StoreTypeScope | '';
   /** Only with "open_market". */
   openMarketId: string | null;
@@ -75,6 +76,7 @@ export const EMPTY_OUTLET_FORM: OutletForm = {
   phone: '',
   email: '',
   address: '',
+  town: '',
   storeTypeScope: '',
   openMarketId: null,
   countryCode: '',

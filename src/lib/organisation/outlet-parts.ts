@@ -15,6 +15,7 @@ const OUTLET_SETUP_PARTS = {
       'phone',
       'email',
       'address',
+      'town',
       'storeTypeScope',
       'openMarketId',
       'fulfillFromWarehouse',

@@ -14,6 +14,7 @@ const COLUMNS = [
   'phone',
   'email',
   'address_line1',
+  'city',
   'platform_channel_id',
   'store_type_scope',
   'open_market_id',

@@ -242,6 +242,7 @@ function General({ editor }: { editor: OutletEditor }) {
             onChangeText={(email) => change({ email })}
           />
           <Field label="Address" multiline value={form.address} onChangeText={(address) => change({ address })} />
+          <Field label="Town/Area" value={form.town} onChangeText={(town) => change({ town })} />
           <DemoToggleRow
             title="Fulfil online orders from a warehouse"
             hint={source ? `From ${source.name}` : 'Off: they come from the shop floor.'}

@@ -154,6 +154,7 @@ function formOfRecord(row: ServerRow): OutletForm {
     email: text('email'),
     // Town and region have columns of their own: put in here, each save would add them once more.
     address: text('address_line1'),
+    town: text('city'),
     storeTypeScope: STORE_TYPE_SCOPE_OPTIONS.find(({ value }) => value === row.store_type_scope)?.value ?? '',
     openMarketId: text('open_market_id') || null,
     countryCode: text('country_code'),

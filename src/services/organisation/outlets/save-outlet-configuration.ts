@@ -194,6 +194,7 @@ const TEXTS = [
   ['phone', 'phone'],
   ['email', 'email'],
   ['address', 'address_line1'],
+  ['town', 'city'],
   ['logoUrl', 'logo_url'],
   ['bannerUrl', 'banner_image_url'],
   ['placeholderUrl', 'placeholder_image_url'],

@@ -87,6 +87,7 @@ export function GeneralTab({
             value={form.address}
             onChangeText={(address) => change({ address })}
           />
+          <Field label="Town/Area" value={form.town} onChangeText={(town) => change({ town })} />
         </DemoCard>
       </GridCell>
       <GridCell>
