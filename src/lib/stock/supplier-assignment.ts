@@ -1,3 +1,4 @@
+import { phoneSearch } from '@/lib/customers/phone';
 import { wordOf } from '@/lib/values/words';
 import { supplierContactLine } from './supplier-import/plan';
 
@@ -17,6 +18,7 @@ export interface SupplierAssignRow {
   id: string;
   name: string;
   contact: string;
+  phone?: string | null;
   storeIds: ReadonlySet<string>;
   storeNames: string[];
 }
@@ -33,6 +35,7 @@ export const toSupplierAssignRows = (suppliers: readonly AssignableSupplier[]): 
         id: supplier.id,
         name: supplier.name,
         contact: supplierContactLine(supplier),
+        phone: supplier.contact_phone,
         storeIds: new Set(stores.map(({ id }) => id)),
         storeNames: stores.map(({ name }) => name),
       };
@@ -44,6 +47,7 @@ export function filterSupplierAssignRows(
 ): SupplierAssignRow[] {
   const { filter, storeIds, importedIds } = by;
   const wanted = wordOf(by.query);
+  const hasNumber = phoneSearch(by.query);
   const isOnAll = (row: SupplierAssignRow) => storeIds.every((id) => row.storeIds.has(id));
   const keeps: Record<AssignFilter, (row: SupplierAssignRow) => boolean> = {
     all: () => true,
@@ -54,7 +58,10 @@ export function filterSupplierAssignRows(
   };
   return rows.filter(
     (row) =>
-      (!wanted || row.name.toLowerCase().includes(wanted) || row.contact.toLowerCase().includes(wanted)) &&
+      (!wanted ||
+        row.name.toLowerCase().includes(wanted) ||
+        row.contact.toLowerCase().includes(wanted) ||
+        hasNumber(row.phone)) &&
       keeps[filter](row),
   );
 }

@@ -45,7 +45,7 @@ export const QUICK_SEARCH_LIMIT = 10;
 const EXPORT_LIMIT = 50_000;
 
 /** A number is typed with its zero and its blanks, and stored without either. */
-function searchSql(text: string, columns: readonly string[]): { sql: string; params: string[] } {
+export function searchSql(text: string, columns: readonly string[]): { sql: string; params: string[] } {
   const digits = searchedPhoneDigits(text);
   const tests = columns.map((column) => [column, `%${text}%`] as const);
   if (digits) tests.push(['c.phone', `%${digits}%`]);
@@ -55,7 +55,7 @@ function searchSql(text: string, columns: readonly string[]): { sql: string; par
   };
 }
 
-const NO_SEARCH = { sql: '', params: [] };
+export const NO_SEARCH = { sql: '', params: [] };
 
 function directoryFilter(asked: DirectoryQuery): { where: string; params: string[] } {
   const { creditFilter = 'all' } = asked;

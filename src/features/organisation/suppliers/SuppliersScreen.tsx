@@ -15,6 +15,7 @@ import { useMerchantRights } from '@/components/organisation/navigation/use-plac
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { ReportScreenLayout } from '@/components/report';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { phoneSearch } from '@/lib/customers/phone';
 import { storeNamesFromRefs } from '@/lib/organisation/assigned-stores';
 import { supplierContactLine } from '@/lib/stock/supplier-import/plan';
 import { SUPPLIERS_NEW_HREF } from '@/lib/stock/suppliers';
@@ -61,7 +62,10 @@ function Suppliers({ merchantId }: { merchantId: string }) {
   const many = useManySuppliers(merchantId, reading.data, reading.retry);
   const wanted = search.trim().toLowerCase();
   const all = reading.data ?? [];
-  const rows = all.filter((one) => `${one.name}\n${supplierContactLine(one)}`.toLowerCase().includes(wanted));
+  const hasNumber = phoneSearch(wanted);
+  const rows = all.filter(
+    (one) => `${one.name}\n${supplierContactLine(one)}`.toLowerCase().includes(wanted) || hasNumber(one.contact_phone),
+  );
   const openRow = useOpenRow({
     first: rows[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),

@@ -67,6 +67,8 @@ it('finds who may become a member, by name or by their number however it is type
     insertRow('customers', { id, store_id: storeId, name: id, is_active: 1, is_default: 0, ...fields });
   await insertRow('customer_profiles', { id: 'p', merchant_id: merchantId, phone_key: 'GH:245550101' });
   await add('Yaa 50%', { phone: '+233245550101', profile_id: 'p' });
+  // Without a profile, as in an imported list.
+  await add('Kofi', { phone: '+233244123456' });
   await add('Yaa Gone', { deleted_at: '2025-01-01' });
   await add('Yaa Asleep', { is_active: 0 });
   await add('Yaa Elsewhere', { store_id: 'other' });
@@ -74,6 +76,7 @@ it('finds who may become a member, by name or by their number however it is type
     (await searchMerchantProfilesForPartner(storeId, query)).map(({ display_name }) => display_name);
   expect(await find('yaa')).toEqual(['Yaa 50%']);
   expect(await find('0245550101')).toEqual(['Yaa 50%']);
+  for (const typed of ['0244', '024 412', '0244123456']) expect(await find(typed)).toEqual(['Kofi']);
   expect(await find('0%')).toEqual(['Yaa 50%']);
   expect(await find('a_')).toEqual([]);
   expect(await find('walk-in')).toEqual([]);

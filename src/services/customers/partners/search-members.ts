@@ -1,5 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { customerPhoneKey, profileKeysOf } from '@/lib/customers/phone';
+import { customerPhoneKey, profileKeysOf, searchedPhoneDigits } from '@/lib/customers/phone';
 import { DEFAULT_CUSTOMER_NAME } from '@/lib/customers/walk-in';
 
 /** A customer of the outlet who may become a member. */
@@ -23,17 +23,20 @@ const MOST_HITS = 20;
 
 export const escapeLike = (text: string): string => text.replace(/[\\%_]/g, '\\$&');
 
-const findCustomers = (db: ReadDb, storeId: string, pattern: string, phoneKey: string | null) =>
-  db.getAllAsync<FoundCustomer>(
+const findCustomers = (db: ReadDb, storeId: string, wanted: string, phoneKey: string | null) => {
+  const digits = searchedPhoneDigits(wanted);
+  const patterns = [`%${escapeLike(wanted)}%`, digits && `%${digits}%`];
+  return db.getAllAsync<FoundCustomer>(
     `SELECT c.id, c.name, c.phone, c.profile_id
      FROM customers c ${phoneKey === null ? '' : 'LEFT JOIN customer_profiles p ON p.id = c.profile_id AND p.deleted_at IS NULL'}
      WHERE c.store_id = ?1 AND c.deleted_at IS NULL AND COALESCE(c.is_active, 1) = 1 AND COALESCE(c.is_default, 0) = 0
        AND LOWER(c.name) != ?2
-       AND (c.name LIKE ?3 ESCAPE '\\' OR COALESCE(c.phone, '') LIKE ?3 ESCAPE '\\'
-         ${phoneKey === null ? '' : 'OR p.phone_key IN (?4, ?5)'})
+       AND (c.name LIKE ?3 ESCAPE '\\' OR COALESCE(c.phone, '') LIKE ?3 ESCAPE '\\' OR c.phone LIKE ?4
+         ${phoneKey === null ? '' : 'OR p.phone_key IN (?5, ?6)'})
      ORDER BY c.name COLLATE NOCASE, c.phone COLLATE NOCASE LIMIT ${MOST_HITS}`,
-    [storeId, DEFAULT_CUSTOMER_NAME.toLowerCase(), pattern, ...(phoneKey === null ? [] : profileKeysOf(phoneKey))],
+    [storeId, DEFAULT_CUSTOMER_NAME.toLowerCase(), ...patterns, ...(phoneKey === null ? [] : profileKeysOf(phoneKey))],
   );
+};
 
 /** By name or number, from this device alone. A number is found however it is typed. */
 export async function searchMerchantProfilesForPartner(storeId: string, query: string): Promise<MemberCandidate[]> {
@@ -45,8 +48,7 @@ export async function searchMerchantProfilesForPartner(storeId: string, query: s
       [storeId],
     );
     const phoneKey = customerPhoneKey(wanted, outlet?.country_code || 'GH');
-    const pattern = `%${escapeLike(wanted)}%`;
-    return findCustomers(db, storeId, pattern, phoneKey).catch(() => findCustomers(db, storeId, pattern, null));
+    return findCustomers(db, storeId, wanted, phoneKey).catch(() => findCustomers(db, storeId, wanted, null));
   });
   return found.map(({ id, name, phone, profile_id }) => ({
     id,

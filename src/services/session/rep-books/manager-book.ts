@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import { buildManagerRepBookChips, type ManagerRepBookChip, type ManagerRepBookFilter } from '@/lib/rep-books/book';
 import { listLeaveOwnerIds } from '@/services/customers/book';
+import { NO_SEARCH, searchSql } from '@/services/customers/directory';
 import { listBookOwners } from './owners';
 import { BOOK_COLUMNS, type BookColumns, countOf, IN_BOOKS, namesOf, WITH_INSTITUTION, WITH_REPS } from './sql';
 
@@ -32,15 +33,11 @@ const SEARCHED = ['c.name', 'c.phone', 'c.town', 'c.address', 'o.name'];
 
 function conditionOf({ storeId, query, filter = { kind: 'all' } }: Asked): { where: string; params: string[] } {
   const text = query?.trim();
-  const search = text ? ` AND (${SEARCHED.map((column) => `${column} LIKE ?`).join(' OR ')})` : '';
+  const search = text ? searchSql(text, SEARCHED) : NO_SEARCH;
   const owner = { all: '', pool: ' AND c.primary_owner_id IS NULL', owner: ' AND c.primary_owner_id = ?' };
   return {
-    where: `${IN_BOOKS}${search}${owner[filter.kind]}`,
-    params: [
-      storeId,
-      ...(text ? SEARCHED.map(() => `%${text}%`) : []),
-      ...(filter.kind === 'owner' ? [filter.ownerUserId] : []),
-    ],
+    where: `${IN_BOOKS}${search.sql}${owner[filter.kind]}`,
+    params: [storeId, ...search.params, ...(filter.kind === 'owner' ? [filter.ownerUserId] : [])],
   };
 }
 

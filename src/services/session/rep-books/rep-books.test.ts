@@ -198,4 +198,5 @@ it('pages through the book, and finds customers by whose they are', async () => 
   const found = await listManagerRepBook({ storeId, query: 'ridge', filter: { kind: 'pool' } });
   expect(found.rows).toMatchObject([{ id: 'i', name: 'Ridge School', coverRepName: 'Mansa Appiah' }]);
   expect(found.chips.map(({ label }) => label)).toEqual(['All', 'Esi', 'Mansa', 'Store pool']);
+  expect((await listManagerRepBook({ storeId, query: '024 000 0099' })).rows).toMatchObject([{ id: TINY.customerId }]);
 });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { DemoCard, DemoInput, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
+import { phoneSearch } from '@/lib/customers/phone';
 import type { OutletEditor } from '../editor';
 import { CardGrid, GridCell, Hint, HubChip, NotRead, SetupLink } from '../fields';
 import { toggled } from './WarehousesTab';
@@ -31,14 +32,16 @@ export function SuppliersTab({ editor: { edited, set, isRead, reload, library } 
   const suppliers = library.suppliers.map(({ id, name, contact_name, contact_phone, contact_email }) => ({
     id,
     name,
+    phone: contact_phone,
     contact: [contact_name, contact_phone || contact_email].filter(Boolean).join(' · '),
   }));
   const isOn = (id: string) => edited.supplierIds.includes(id);
   const on = suppliers.filter(({ id }) => isOn(id)).length;
   const wanted = query.trim().toLowerCase();
+  const hasNumber = phoneSearch(wanted);
   const found = suppliers
     .filter(({ id }) => shown === 'all' || isOn(id) === (shown === 'on'))
-    .filter(({ name, contact }) => `${name}\n${contact}`.toLowerCase().includes(wanted));
+    .filter(({ name, contact, phone }) => `${name}\n${contact}`.toLowerCase().includes(wanted) || hasNumber(phone));
   const off = found.filter(({ id }) => !isOn(id)).map(({ id }) => id);
   const onShown = found.filter(({ id }) => isOn(id)).map(({ id }) => id);
   const chip = (key: Shown, label: string) => (
