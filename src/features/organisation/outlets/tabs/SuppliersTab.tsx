@@ -29,7 +29,9 @@ export function SuppliersTab({ editor: { edited, set, isRead, reload, library } 
       </DemoCard>
     );
   }
-  const suppliers = library.suppliers.map(({ id, name, contact_name, contact_phone, contact_email }) => ({
+  // Of one that is switched off nothing is bought; whether this outlet had it on stays as it is.
+  const inUse = library.suppliers.filter(({ is_active }) => is_active !== false);
+  const suppliers = inUse.map(({ id, name, contact_name, contact_phone, contact_email }) => ({
     id,
     name,
     phone: contact_phone,
