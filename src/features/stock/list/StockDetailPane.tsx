@@ -56,7 +56,7 @@ export function StockDetailPane({ product, visiblePlaces, balances }: StockDetai
     });
   const steps = (
     <FootRow>
-      {can('inventory', 'count') && !(onlyPlace && countRefusal(can, onlyPlace)) ? (
+      {(can('inventory', 'count') || can('inventory', 'adjust')) && !(onlyPlace && countRefusal(can, onlyPlace)) ? (
         <Button
           variant="secondary"
           title="Count"

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
+import { pathsMatch } from '@/lib/navigation/paths';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
+import { roleCan } from '@/lib/permissions/catalogue';
 import { allDrawerOptions, findRetailDrawerOption, isDrawerOptionActive } from './drawer-option';
 import { buildOutletIdentitySection, buildRetailDrawerSections, type DrawerFacts, withBadges } from './drawer-sections';
 import { followSurroundings } from './expansion';
@@ -39,6 +41,20 @@ it('follows rights, the workspace and the way orders are packed', () => {
   expect(keysOf({ teamOps: { tillStaff: true, salesReps: false, showTeamOps: true } })).not.toContain(
     'team-ops-settlement',
   );
+});
+
+it.each([
+  ['supervisor', '/stockloom/count'],
+  ['supervisor', '/field-agent-run-report'],
+  ['agent', '/agent-map'],
+] as const)('the menu of this %s leads to %s', (role, path) => {
+  const sections = buildRetailDrawerSections({
+    ...OWNER,
+    can: (resource, action) => roleCan(role, resource, action),
+    isField: role === 'agent',
+    teamOps: { tillStaff: false, salesReps: false, showTeamOps: false },
+  });
+  expect(allDrawerOptions(sections).filter(({ href }) => href && pathsMatch(href, path))).toHaveLength(1);
 });
 
 it.each([

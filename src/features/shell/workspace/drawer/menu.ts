@@ -1,4 +1,5 @@
 import type { IconName } from '@/components/base/Icon';
+import { canOpenOwnFieldReports } from '@/lib/access/field-report-access';
 import { OWN_FIELDWORK_ROUTE } from '@/lib/field/own-report';
 import { FISCAL_INBOX_HREF, FISCAL_INBOX_REPORT_ID } from '@/lib/fiscal/inbox';
 import { REGISTER_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
@@ -53,6 +54,8 @@ const group = (entry: MenuEntry, children: MenuEntry[]): MenuEntry => ({ ...entr
 
 const sells: Rule = (viewer) => !viewer.isField && viewer.can('sales', 'create');
 const inField: Rule = ({ isField }) => isField;
+/** Whoever sees everybody's visits finds the same map among the field reports. */
+const mapsOwnVisits: Rule = ({ isField, can }) => isField && canOpenOwnFieldReports(can);
 const leadsTill: Rule = ({ teamOps }) => teamOps.tillStaff;
 const leadsReps: Rule = ({ teamOps }) => teamOps.salesReps;
 const seesStaff = may('reports:view_staff');
@@ -64,6 +67,7 @@ const SELLING: MenuEntry[] = [
   place('store', 'Till', 'cart-outline', REGISTER_HREF, sells),
   place('field-stock', 'Van Inventory', 'car-outline', '/(tabs)/field-stock', inField),
   place('field-own-reports', 'My reports', 'stats-chart-outline', OWN_FIELDWORK_ROUTE, inField),
+  place('field-own-visits', 'My visits', 'map-outline', '/agent-map', mapsOwnVisits),
   place('sales-history', 'Sales', 'bag-check-outline', '/(tabs)/sales', may('sales:read')),
   group({ key: 'orders', label: 'Orders', icon: 'receipt-outline', description: 'Deliveries and pick-ups', when: may('orders:read') }, [
     place('orders-inbox', 'Open orders', 'file-tray-outline', '/(tabs)/orders'),
@@ -92,7 +96,7 @@ const STOCK: MenuEntry[] = [
     place('stockloom-low-stock', 'Low stock', 'alert-circle-outline', '/(tabs)/stockloom/low-stock'),
     place('stockloom-receive', 'Receive', 'download-outline', '/(tabs)/stockloom/receive', may('warehouse:update')),
     place('stockloom-transfer', 'Transfer', 'swap-horizontal-outline', '/(tabs)/stockloom/transfer', may('inventory:transfer', 'warehouse:transfer_out')),
-    place('stockloom-count', 'Count', 'clipboard-outline', '/(tabs)/stockloom/count', may('inventory:count')),
+    place('stockloom-count', 'Count', 'clipboard-outline', '/(tabs)/stockloom/count', may('inventory:count', 'inventory:adjust')),
     place('stockloom-opening', 'Opening stock', 'add-circle-outline', '/(tabs)/stockloom/opening', may('inventory:adjust')),
     place('stockloom-returns', 'Return notes', 'return-down-back-outline', '/(tabs)/stockloom/returns', may('inventory:adjust')),
     place('stockloom-movements', 'Movements', 'git-compare-outline', '/(tabs)/stockloom/movements'),
@@ -123,7 +127,7 @@ const BUSINESS: MenuEntry[] = [
     place('team-ops-settlement', 'Settlement', 'checkmark-done-outline', '/rep-settlement', leadsReps),
     place('team-ops-devices', 'Devices', 'phone-portrait-outline', '/store/team-devices', leadsReps),
   ]),
-  group({ key: 'field-reports', label: 'Field reports', icon: 'navigate-outline', description: 'What the sales reps did', when: may('visits:read_all', 'agents:manage') }, [
+  group({ key: 'field-reports', label: 'Field reports', icon: 'navigate-outline', description: 'What the sales reps did', when: may('reports:view_staff', 'visits:read_all', 'agents:manage') }, [
     place('reports-field-agent-scoreboard', 'Scoreboard', 'trophy-outline', '/field-agent-scoreboard-report', seesStaff),
     place('reports-field-agent-run', 'Runs', 'trail-sign-outline', '/field-agent-run-report', seesStaff),
     place('agent-map', 'Map of visits', 'map-outline', '/agent-map'),
