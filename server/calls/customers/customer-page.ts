@@ -39,8 +39,11 @@ export function customerPageCalls(routes: Router, services: Services): void {
     };
   });
 
+  /** What is asked for may have been done elsewhere. Nobody decided the wish: it is back if the customer is. */
+  const isDone = ({ status, customer_id }: Row) =>
+    status === 'pending' && Boolean(store.get('customers', String(customer_id))?.deleted_at);
   const withStatus = (storeId: string, status: string) =>
-    store.ofOutlet(DELETE_WISHES, storeId).filter((row) => row.status === status);
+    store.ofOutlet(DELETE_WISHES, storeId).filter((row) => row.status === status && !isDone(row));
 
   routes.post(PATH, (call) => {
     const { outlet, user } = atNamedOutlet(services, call, 'customers:update');

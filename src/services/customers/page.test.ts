@@ -7,6 +7,7 @@ import { TINY } from '../../../server/testing';
 import { createCover, endCover, transferOwnership } from './book';
 import { approveCustomerDeleteRecommendation, listCustomerDeleteRecommendations } from './delete-recommendations';
 import { loadCustomerPage } from './page';
+import { deleteCustomer } from './update';
 
 const server = withOpenTill();
 const { storeId, customerId, cashier, owner, rep } = TINY;
@@ -66,4 +67,13 @@ it("deletes on a rep's word only with a manager, and never somebody who has come
   await approveCustomerDeleteRecommendation({ storeId, recommendationId });
   await runSyncCycle('manual');
   expect(await shownTo(cashier.id)).toBe('not-found');
+});
+
+it('asks nobody to delete a customer who is gone already', async () => {
+  const inField = await signIn(server(), rep, { storeId });
+  const reason = 'The shop has closed';
+  await inField.post(`/stores/${storeId}/customer-delete-recommendations`, { customer_id: customerId, reason });
+  await deleteCustomer(customerId);
+  await runSyncCycle('manual');
+  expect(await listCustomerDeleteRecommendations({ storeId })).toEqual([]);
 });
