@@ -41,8 +41,8 @@ interface SupplierImportSheetProps {
   merchantId: string;
   onClose(): void;
   onImported(): void;
-  /** Which outlets buy from those that just came in. */
-  onAssign(supplierIds: ReadonlySet<string>): void;
+  /** Which outlets buy from those that just came in. Absent for whoever may not say so. */
+  onAssign?: (supplierIds: ReadonlySet<string>) => void;
 }
 
 const importedIds = (result: SupplierImportResult | null) =>
@@ -66,7 +66,7 @@ export function SupplierImportSheet({ merchantId, onClose, onImported, onAssign 
       onClose={close}
       footer={
         <View style={styles.buttons}>
-          <StepButtons wizard={wizard} onClose={close} onAssign={() => onAssign(importedIds(result))} />
+          <StepButtons wizard={wizard} onClose={close} onAssign={onAssign && (() => onAssign(importedIds(result)))} />
         </View>
       }
     >
@@ -119,7 +119,7 @@ export function SupplierImportSheet({ merchantId, onClose, onImported, onAssign 
   );
 }
 
-function StepButtons(props: { wizard: SupplierImport; onClose(): void; onAssign(): void }) {
+function StepButtons(props: { wizard: SupplierImport; onClose(): void; onAssign?: () => void }) {
   const { wizard, onClose, onAssign } = props;
   const { step, isBusy, count, setStep } = wizard;
   const secondary = (title: string, onPress: () => void) => (
@@ -148,7 +148,7 @@ function StepButtons(props: { wizard: SupplierImport; onClose(): void; onAssign(
     case 'result':
       return (
         <>
-          {secondary('Assign to outlets', onAssign)}
+          {onAssign ? secondary('Assign to outlets', onAssign) : null}
           {primary('Done', onClose)}
         </>
       );

@@ -14,6 +14,7 @@ export function useManySuppliers(
   onChanged: () => void,
 ): { actions: PageHeaderAction[]; sheet: ReactNode } {
   const { can } = useMerchantRights();
+  const mayAssign = can('settings', 'update');
   const [open, setOpen] = useState<OpenSheet | null>(null);
   const close = () => setOpen(null);
   const actions: PageHeaderAction[] = [];
@@ -25,7 +26,7 @@ export function useManySuppliers(
       onPress: () => setOpen({ kind: 'import' }),
     });
   }
-  if (can('settings', 'update') && suppliers.length > 0) {
+  if (mayAssign && suppliers.length > 0) {
     actions.push({
       key: 'assign',
       label: 'Assign to outlets',
@@ -39,10 +40,14 @@ export function useManySuppliers(
         merchantId={merchantId}
         onClose={close}
         onImported={onChanged}
-        onAssign={(importedIds) => {
-          onChanged();
-          setOpen({ kind: 'assign', importedIds });
-        }}
+        onAssign={
+          mayAssign
+            ? (importedIds) => {
+                onChanged();
+                setOpen({ kind: 'assign', importedIds });
+              }
+            : undefined
+        }
       />
     ) : open?.kind === 'assign' ? (
       <AssignSuppliersSheet
