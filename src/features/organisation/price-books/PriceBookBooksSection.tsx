@@ -64,7 +64,7 @@ export function PriceBookBooksSection({
         {books.length === 0 ? (
           <EmptyState
             icon="book-outline"
-            title="No price books yet"
+            title={canCreate ? 'No price books yet' : 'No price books yet. Ask the owner to create one.'}
             actionLabel={canCreate ? 'New price book' : undefined}
             onAction={() => setEdited('new')}
           />

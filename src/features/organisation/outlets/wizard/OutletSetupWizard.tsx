@@ -8,6 +8,7 @@ import { askToDrop } from '@/components/navigation/use-leave-question';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { CreateCatalogModal } from '@/components/organisation/dialogs/CreateCatalogModal';
 import { DemoPrimaryButton, demoHub } from '@/components/organisation/form';
+import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { showAlert } from '@/components/overlays/alerts';
 import {
   activeListingCountAtOutlet,
@@ -69,6 +70,7 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
   const router = useRouter();
   const colors = useThemeColor();
   const rights = useOutletRights(outlet);
+  const { can } = useMerchantRights();
   const config = useOutletConfiguration(merchantId, outlet.id);
   const [step, setStep] = useState<WizardStep>('outlet');
   const [reached, setReached] = useState(0);
@@ -195,7 +197,7 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
         ? () => router.push({ pathname: '/merchant/bulk', params: { merchantId, catalogId, storeId: outlet.id } })
         : undefined,
     onCreateCatalog: rights.canEditProducts ? () => setIsCreating(true) : undefined,
-    onCreateWarehouse: wayTo('/merchant/warehouses/create'),
+    onCreateWarehouse: can('warehouse', 'create') ? wayTo('/merchant/warehouses/create') : undefined,
     onCreateSupplier: wayTo('/merchant/suppliers/new'),
   };
   const StepView = VIEWS[step];

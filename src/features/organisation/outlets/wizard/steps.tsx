@@ -313,7 +313,9 @@ export const WarehouseStep = ({ selection, onToggleWarehouse, onCreateWarehouse 
       subtitle="Where this outlet gets its goods. Several may serve it."
     />
     <View style={styles.options}>
-      {selection.warehouses.length === 0 ? <Hint>No warehouses yet.</Hint> : null}
+      {selection.warehouses.length === 0 ? (
+        <Hint>{onCreateWarehouse ? 'No warehouses yet.' : 'No warehouses yet. Ask the owner to create one.'}</Hint>
+      ) : null}
       {selection.warehouses.map(({ id, name, isDefault, location, address, assignedStoreNames }) => (
         <Option
           key={id}
