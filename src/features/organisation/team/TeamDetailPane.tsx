@@ -81,7 +81,8 @@ function Unassigned({ people, onAssignUnassigned, onToggleAdmin }: { people: Una
 
 function Outlet({ group, ...actions }: { group: TeamGroup } & TeamPaneActions) {
   const { onInvite, mayChangeJob, onChangeJob, onCancelInvitation, onToggleAdmin, isPartial } = actions;
-  const { members, pendingInvitations: invited = [] } = group;
+  const { members, pendingInvitations } = group;
+  const invited = pendingInvitations ?? [];
   const active = members.filter(({ status }) => status === 'active').length;
   return (
     <>
@@ -89,7 +90,7 @@ function Outlet({ group, ...actions }: { group: TeamGroup } & TeamPaneActions) {
         items={[
           crmCountStatItem('active', 'Active', active),
           crmCountStatItem('suspended', 'Suspended', members.length - active),
-          crmCountStatItem('invited', 'Invited', invited.length),
+          crmCountStatItem('invited', 'Invited', pendingInvitations?.length ?? null),
         ]}
       />
       {onInvite ? <Button title="Invite to this outlet" variant="outline" onPress={onInvite} /> : null}
