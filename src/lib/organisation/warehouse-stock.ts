@@ -22,6 +22,12 @@ export const UNIT_COUNT_KEYS = ['unit_count', 'on_hand_unit_count', 'unitCount']
 const amount = (count: number, one: string, many: string) =>
   `${formatGroupedQuantity(count)} ${count === 1 ? one : many}`;
 
+export function whatDisablingStops(warehouse: object): string {
+  // Whoever means to clear it has to do that first.
+  const held = firstCount(warehouse, SKU_COUNT_KEYS) ? ' The goods in it can’t be moved or counted until then.' : '';
+  return `It stays in this library. Receiving, transfers in, and new outlet links skip it until you enable it again.${held}`;
+}
+
 /** Null when it is empty, nothing is on its way, and nobody sells from it. */
 export function warehouseStockDeleteReason(warehouse: object): string | null {
   const count = (...keys: string[]) => firstCount(warehouse, keys) ?? 0;

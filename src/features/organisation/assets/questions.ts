@@ -1,3 +1,4 @@
+import { whatDisablingStops } from '@/lib/organisation/warehouse-stock';
 import { triggerForegroundSync } from '@/services/local-write';
 import {
   type MerchantAsset,
@@ -49,9 +50,7 @@ export function toggleQuestion(merchantId: string, asset: WarehouseAsset): Quest
   const label = asset.isActive ? 'Disable' : 'Enable';
   return {
     title: `${label} ${asset.name}?`,
-    message: asset.isActive
-      ? 'It stays in this library. Receiving, transfers in, and new outlet links skip it until you enable it again.'
-      : 'It can receive stock and be linked to outlets again.',
+    message: asset.isActive ? whatDisablingStops(asset.record) : 'It can receive stock and be linked to outlets again.',
     label,
     isHarmless: !asset.isActive,
     failure: 'Could not update warehouse.',

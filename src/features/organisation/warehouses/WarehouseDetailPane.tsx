@@ -11,7 +11,7 @@ import { SlimMetricsRibbon } from '@/components/report';
 import { DetailCard } from '@/components/split';
 import { ApiError } from '@/lib/api/api-error';
 import { storeNamesFromRefs } from '@/lib/organisation/assigned-stores';
-import { warehouseLibraryRules } from '@/lib/organisation/warehouse-stock';
+import { warehouseLibraryRules, whatDisablingStops } from '@/lib/organisation/warehouse-stock';
 import { formatSummedQuantity } from '@/lib/quantities/base';
 import { formatCount } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
@@ -63,14 +63,11 @@ export function WarehouseDetailPane({ merchantId, warehouse, all, mayChange, onC
   };
 
   const toggle = async () => {
-    // Whoever means to clear it has to do that first.
-    const held = warehouse.sku_count ? ' The goods in it can’t be moved or counted until then.' : '';
     const isSure = isEnabled
-      ? await confirm(
-          'Disable warehouse',
-          `Disable ${name}? It stays in this library. Receiving, transfers in, and new outlet links skip it until you enable it again.${held}`,
-          { confirmText: 'Disable', destructive: true },
-        )
+      ? await confirm('Disable warehouse', `Disable ${name}? ${whatDisablingStops(warehouse)}`, {
+          confirmText: 'Disable',
+          destructive: true,
+        })
       : await confirm('Enable warehouse', `Enable ${name}? It can receive stock and be linked to outlets again.`, {
           confirmText: 'Enable',
         });
