@@ -1,6 +1,7 @@
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
+import { withTooltip } from '@/components/base/tooltip';
 import { FULFILLMENT_VISUALS, fulfillmentStatusLabel, resolveFulfillmentVisualKey } from '@/lib/orders/status-marks';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -22,11 +23,6 @@ export function useFulfillmentVisual(status: string | null | undefined) {
 }
 
 const isFixed = (color: string): color is `#${string}` => color.startsWith('#');
-
-/** In a browser the hint shows under a resting pointer. */
-const withTooltip = (hint: string) => (node: unknown) => {
-  if (typeof HTMLElement !== 'undefined' && node instanceof HTMLElement) node.title = hint;
-};
 
 export function FulfillmentStatusMark({
   status,

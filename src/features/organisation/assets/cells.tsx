@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
+import { withTooltip } from '@/components/base/tooltip';
 import { StatusBadge } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { AssignedStoresDisclosure } from '@/components/organisation/AssignedStoresDisclosure';
@@ -41,7 +42,12 @@ function useTypeLook(type: MerchantAsset['type']) {
 export function TypeIcon({ type }: { type: MerchantAsset['type'] }) {
   const { label, icon, color } = useTypeLook(type);
   return (
-    <View role="img" aria-label={label} style={[styles.type, { backgroundColor: color + TINT }]}>
+    <View
+      ref={withTooltip(label)}
+      role="img"
+      aria-label={label}
+      style={[styles.type, { backgroundColor: color + TINT }]}
+    >
       <Icon name={icon} size={14} color={color} />
     </View>
   );
@@ -67,7 +73,7 @@ export const StatusPill = ({ asset }: { asset: MerchantAsset }) => (
 export function StatusIcon({ asset }: { asset: MerchantAsset }) {
   const colors = useThemeColor();
   return (
-    <View role="img" aria-label={asset.status}>
+    <View ref={withTooltip(asset.status)} role="img" aria-label={asset.status}>
       <Icon
         name={isGood(asset) ? 'checkmark-circle' : 'close-circle-outline'}
         size={18}
@@ -146,6 +152,7 @@ export function PackagingButton({ asset, actions }: { asset: ProductAsset; actio
   const text = asset.hasPacks ? 'Packaging configured' : 'Set up packaging';
   return (
     <Pressable
+      ref={withTooltip(text)}
       role="button"
       accessibilityLabel={`${text} for ${asset.name}`}
       onPress={() => actions.setUpPackaging(asset)}
