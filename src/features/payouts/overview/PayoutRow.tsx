@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
@@ -140,6 +141,7 @@ interface DetailsProps {
 
 function Details({ row, money, fact }: DetailsProps) {
   const colors = useThemeColor();
+  const { can } = usePermission();
   const isCollection = row.kind === 'collect';
   const lines = useLocalData(isCollection ? null : row.id, ['sale_items', 'transaction_items'], async () => {
     const read = await readEscrowLines([row.id]);
@@ -173,14 +175,16 @@ function Details({ row, money, fact }: DetailsProps) {
               )
             }
           </Loaded>
-          <Button
-            title="Open in Orders"
-            accessibilityLabel={`Open order ${row.reference} in Orders`}
-            variant="outline"
-            size="sm"
-            onPress={openOrder}
-            style={styles.open}
-          />
+          {can('orders', 'read') ? (
+            <Button
+              title="Open in Orders"
+              accessibilityLabel={`Open order ${row.reference} in Orders`}
+              variant="outline"
+              size="sm"
+              onPress={openOrder}
+              style={styles.open}
+            />
+          ) : null}
         </>
       )}
     </View>
