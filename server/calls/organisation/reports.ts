@@ -108,7 +108,9 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       query,
       maySeeCosts: (storeId) => costs.has(storeId),
       maySeeStaff: outlets.every(({ id }) => staffed.has(id)),
-      isFound: query.search ? findsInReport(reportId, query.search, String(currency ?? '')) : undefined,
+      isFound: query.search
+        ? findsInReport(reportId, query.search, outlets.length === 1, String(currency ?? ''))
+        : undefined,
       mostRows: asFile ? Number.POSITIVE_INFINITY : MOST_ROWS,
       pause: takeTurns(),
     };

@@ -69,3 +69,14 @@ it.each([
   fireEvent.click(await screen.findByText(/CSV/));
   expect(await saved()).toContain('take ₵70.00 off the total');
 });
+
+it('the file of a report over all outlets holds the rows that a search left', async () => {
+  renderOnDevice(<StandardMerchantReportArtifactScreen reportId="stock_on_hand" />);
+  await screen.findByText('Sugar 1 kg');
+  // It is also in the name of the outlet, which a page about one outlet says only at its head.
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'p' } });
+  fireEvent.click(await screen.findByRole('button', { name: 'More actions' }));
+  fireEvent.click(await screen.findByText(/CSV/));
+  const file = await saved();
+  expect(['Bar soap', 'Sugar', 'Cocoa'].filter((name) => file.includes(name))).toEqual(['Bar soap']);
+});

@@ -59,7 +59,7 @@ export function MerchantReportFrame<Row extends object>({
       ? {
           title,
           fileName: [report.reportId, data.range?.from, data.range?.to].filter(Boolean).join('_'),
-          saveCsv: () => report.exportCsv(frame.footerText),
+          saveCsv: () => report.exportCsv(frame.footerText, frame.searchQuery),
           html: html && (() => html(cut)),
           orientation,
           rowCount,

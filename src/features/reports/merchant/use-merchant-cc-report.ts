@@ -115,8 +115,8 @@ export function useMerchantCcReport(reportId: string, options: Options = {}) {
         permission: 'reports:export',
         message: 'Export needs a manager report-export permission.',
       }),
-    exportCsv: async (counts?: string) => {
-      const { filename, content } = await fetchMerchantReportCsv(merchantId ?? '', reportId, query);
+    exportCsv: async (counts?: string, search?: string) => {
+      const { filename, content } = await fetchMerchantReportCsv(merchantId ?? '', reportId, { ...query, search });
       await reportExportService.exportCsv({ fileName: filename, content, counts });
     },
     exportPdf: (html: string, orientation: PageOrientation = 'portrait') =>

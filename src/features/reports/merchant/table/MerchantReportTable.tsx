@@ -15,7 +15,7 @@ import {
   reportFieldOf,
 } from '@/lib/reports/merchant/table/cells';
 import type { ReportColumn } from '@/lib/reports/merchant/table/columns';
-import { reportRowFinder } from '@/lib/reports/merchant/table/search';
+import { reportRowFinder, withoutSingleOutlet } from '@/lib/reports/merchant/table/search';
 import { mainColumnOf, type ReportTotals, reportFigures, reportTotalText } from '@/lib/reports/merchant/table/totals';
 import { formatCount } from '@/lib/text/count';
 import { fetchMerchantReportData } from '@/services/reports/merchant/data';
@@ -57,10 +57,8 @@ export function MerchantReportTable({
   const wanted = useDeferredValue(query.trim().toLowerCase());
   const search = useSearchBeyond(report, useSettled(query));
   const every: readonly ReportRow[] = search?.data?.rows ?? data?.rows ?? [];
-  // The page's head names a single outlet.
-  const isOfOne = data?.included_outlets?.length === 1;
-  const columns = all.filter(
-    ({ key }, at) => hasReportColumn(every, key) && !(isOfOne && key === 'store_name' && at > 0),
+  const columns = withoutSingleOutlet(all, data?.included_outlets?.length === 1).filter(({ key }) =>
+    hasReportColumn(every, key),
   );
   const main = mainColumnOf(columns);
 

@@ -1,5 +1,6 @@
 import { isNumericReportKey, type ReportRow, reportCellText } from './cells';
 import { type ReportColumn, reportColumnsOf } from './columns';
+import { filterVisitCollectionsBySearch, toPatternRow } from './visit-collections';
 
 /** Which rows a search finds. It looks through their words, not their figures; for nothing typed it finds all. */
 export function reportRowFinder(
@@ -12,5 +13,12 @@ export function reportRowFinder(
   return (row) => !wanted || words.some(({ key }) => reportCellText(row, key, currency).toLowerCase().includes(wanted));
 }
 
-export const findsInReport = (reportId: string, typed: string, currency?: string | null) =>
-  reportRowFinder(reportColumnsOf(reportId), typed, currency);
+/** The page's head names a single outlet, and its rows don't. */
+export const withoutSingleOutlet = (columns: readonly ReportColumn[], isOfOne: boolean) =>
+  columns.filter(({ key }, at) => !(isOfOne && key === 'store_name' && at > 0));
+
+/** The same rows as on the report's screen. */
+export const findsInReport = (reportId: string, typed: string, isOfOne: boolean, currency?: string | null) =>
+  reportId === 'field_visit_collections'
+    ? (row: ReportRow) => filterVisitCollectionsBySearch([toPatternRow(row)], typed).length > 0
+    : reportRowFinder(withoutSingleOutlet(reportColumnsOf(reportId), isOfOne), typed, currency);
