@@ -90,7 +90,7 @@ export function FieldAgentRunScreen({ reportId, onBack, ...options }: MerchantRe
           {figures}
         </>
       )}
-      html={() => runPage(stops, kpis, data?.coverage?.label ?? '', money)}
+      html={(cut) => runPage(stops, kpis, data?.coverage?.label ?? '', money, cut)}
     >
       {stops.length === 0 ? (
         <EmptyState
@@ -187,7 +187,7 @@ function VisitCard({ visit, money, onClear, onOpenLedger }: VisitCardProps) {
   );
 }
 
-const runPage = (stops: readonly RunStop[], kpis: readonly KpiItem[], coverage: string, money: Money) =>
+const runPage = (stops: readonly RunStop[], kpis: readonly KpiItem[], coverage: string, money: Money, cut: string) =>
   buildStandardReportHtml<RunStop>({
     title: TITLE,
     subtitle: coverage,
@@ -201,6 +201,7 @@ const runPage = (stops: readonly RunStop[], kpis: readonly KpiItem[], coverage: 
       { header: 'Result', value: (stop) => runStopResult(stop, money), align: 'right' },
     ],
     emptyText: 'No visits in this period.',
+    footerNote: cut,
   });
 
 const styles = StyleSheet.create({

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import type { KpiItem } from '@/components/charts';
 import { useLast } from '@/components/data/use-last';
+import { useSettled } from '@/components/data/use-settled';
 import { StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { REPORT_FRAME_DATE_PRESETS } from '@/components/report/frame';
@@ -28,6 +29,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { figureColumn, reportPageHtml, wordsColumn } from '../../text-columns';
 import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen';
 import { MerchantReportFrame } from '../MerchantReportFrame';
+import { SEARCHES, useSearchBeyond } from '../table/MerchantReportTable';
 import { useMerchantCcReport } from '../use-merchant-cc-report';
 import { PeopleChips } from './PeopleChips';
 
@@ -43,8 +45,13 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
   const [selectedKey, setSelectedKey] = useState<string | null>(null);
   const { data, money, agentId, setAgentId } = report;
   const agents = useLast(data?.agents);
+  const search = useSearchBeyond(report, useSettled(query));
   const all = filterVisitCollectionPatternRows((data?.rows ?? []).map(toPatternRow));
-  const rows = filterVisitCollectionsBySearch(all, query);
+  const known = new Set(all.map(visitCollectionsRowKey));
+  const older = filterVisitCollectionPatternRows((search?.data?.rows ?? []).map(toPatternRow)).filter(
+    (row) => !known.has(visitCollectionsRowKey(row)),
+  );
+  const rows = filterVisitCollectionsBySearch([...all, ...older], query);
   // Of all collections, also those that the answer has no room for.
   const counts = {
     collected_cents: visitCollectionsSumCents(all),
@@ -128,8 +135,11 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
           onPress={() => setSelectedKey(visitCollectionsRowKey(row))}
         />
       )}
-      html={() => reportPageHtml({ title, subtitle: data?.coverage?.label ?? hint, kpis, columns, rows })}
-      emptyTitle={query ? 'Nothing matches that search.' : 'No collections in this period'}
+      hasAllFound={search?.hasAllFound}
+      html={(cut) =>
+        reportPageHtml({ title, subtitle: data?.coverage?.label ?? hint, kpis, columns, rows, footerNote: cut })
+      }
+      emptyTitle={query ? SEARCHES[search?.status ?? 'ready'] : 'No collections in this period'}
     />
   );
 }

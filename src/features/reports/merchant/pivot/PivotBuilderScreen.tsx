@@ -128,14 +128,14 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
       )}
       html={
         view
-          ? () =>
+          ? (cut) =>
               pivotPageHtml({
                 ...{ view, orientation, title: TITLE },
                 outlets: report.outletScope.label,
                 subtitle: named?.label ?? data?.coverage?.label ?? '',
                 asOf: data?.as_of ?? '',
                 timezone: data?.timezone,
-                note: [counts, data?.stock_note].filter(Boolean).join(' '),
+                note: [cut, counts, data?.stock_note].filter(Boolean).join(' '),
               })
           : undefined
       }

@@ -99,7 +99,7 @@ export function MerchantReportTable({
   return (
     <MerchantReportFrame<ReportRow>
       hasPeriod={!isCurrentReport(reportId)}
-      hasAllFound={Number(search?.data?.found_count) <= Number(search?.data?.rows?.length)}
+      hasAllFound={search?.hasAllFound}
       {...{ narrowBy, report, title, onBack, onRowPress, orientation }}
       html={(cut) =>
         pageHtml({
@@ -152,7 +152,7 @@ function groupFigures(rows: readonly ReportRow[], field: string, main: ReportCol
     .map(([label, cents]) => ({ key: label, label, value: money(cents) }));
 }
 
-const SEARCHES = {
+export const SEARCHES = {
   ready: 'Nothing matches that search.',
   loading: 'Searching…',
   failed: 'Could not search all rows. Try again.',
@@ -160,11 +160,12 @@ const SEARCHES = {
 };
 
 /** Where the answer was cut, the server looks through the rows that it left out. */
-function useSearchBeyond({ merchantId, reportId, data, query }: MerchantCcReport, typed: string) {
+export function useSearchBeyond({ merchantId, reportId, data, query }: MerchantCcReport, typed: string) {
   const asked = { ...query, search: typed };
   const isCut = Boolean(merchantId && data?.truncated && typed);
   const reading = useServerData(isCut ? `${merchantId} ${reportId}${reportQueryString(asked)}` : null, () =>
     fetchMerchantReportData(merchantId ?? '', reportId, asked),
   );
-  return isCut ? reading : null;
+  const hasAllFound = Number(reading.data?.found_count) <= Number(reading.data?.rows?.length);
+  return isCut ? { ...reading, hasAllFound } : null;
 }
