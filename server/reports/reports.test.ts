@@ -139,6 +139,8 @@ it('writes files for people: money as money, under the names that the screens ha
   expect((await reportFile(insights as FiledReport)).split('\n')[1]).toMatch(
     new RegExp(`,${(outstanding / 100).toFixed(2)}$`),
   );
+  const cheques = await ask('field_visit_collections', 'search=cheque · pending');
+  expect((await reportFile(cheques as FiledReport)).split('\n')[1]).toContain(',cheque,pending,');
 });
 
 it('tells how long stock lasts by the days that have been, not by those to come', async () => {

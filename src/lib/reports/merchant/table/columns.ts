@@ -186,7 +186,15 @@ const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
   ],
   field_merchandising_gallery: [DATE, REP, CUSTOMER, OUTLET, column('photo_count', 'Photos', 90)],
   field_stock_count: [PRODUCT, CUSTOMER, REP, DATE, OUTLET, column('qty', 'Counted', 100)],
-  field_visit_collections: [DATE, CUSTOMER, REP, OUTLET, column('tender', 'Paid by', 110), column('amount', 'Amount')],
+  field_visit_collections: [
+    DATE,
+    CUSTOMER,
+    REP,
+    OUTLET,
+    column('tender', 'Paid by', 110),
+    column('cheque_status', 'Cheque', 110),
+    column('amount', 'Amount'),
+  ],
   cover_reorder: COVER_REORDER_COLUMNS,
   dead_stock: COVER_REORDER_COLUMNS,
   purchase_orders: [
