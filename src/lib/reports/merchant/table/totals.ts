@@ -26,7 +26,6 @@ const COUNTS = new Set([
   'fulfilled_count',
   'ended_visits',
   'photo_count',
-  'qty',
   'qty_ordered',
   'qty_received',
 ]);
