@@ -1,3 +1,4 @@
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { wordOf } from '@/lib/values/words';
 import { type PayoutErrorAction, type PayoutSummary, payoutErrorCopy } from './batch-words';
 import { type EscrowActivityEvent, escrowActivityLabel, isPaidOutEvent, sentCentsFromActivity } from './history';
@@ -171,7 +172,10 @@ export function isInPayoutRange(iso: string | null | undefined, { start, end }: 
 
 export function payoutRowMatchesSearch(row: PayoutLedgerRow, search: string): boolean {
   const wanted = search.trim().toLowerCase();
-  return [row.customerName, row.reference, row.stateLabel].some((text) => text.toLowerCase().includes(wanted));
+  const onReceipt = `#${formatShortOrderReference(row.id)}`;
+  return [row.customerName, row.reference, row.stateLabel, onReceipt].some((text) =>
+    text.toLowerCase().includes(wanted),
+  );
 }
 
 const FILTERS: Record<PayoutLedgerFilter, { keeps: (row: PayoutLedgerRow) => boolean; caption: string }> = {

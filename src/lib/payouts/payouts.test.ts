@@ -25,6 +25,7 @@ import {
   payoutEventsUnderWay,
   payoutHeaderFigures,
   payoutReadiness,
+  payoutRowMatchesSearch,
   rowFailureText,
 } from './ledger';
 import { payoutOpenBucket, summarizePayoutMoney } from './open-money';
@@ -116,6 +117,11 @@ test('paid-out money counts once, by the events that a search finds', () => {
     cameInCents: 7000,
     paidOutCents: 2000,
   });
+});
+
+test('a payment is found by the number on its receipt', () => {
+  const rows = buildPayoutLedgerRows([sale('8387f2f5-0000-4000-8000-0000007c9ab2'), sale('other')], []);
+  expect(rows.filter((row) => payoutRowMatchesSearch(row, '#7C9AB2'))).toEqual([rows[0]]);
 });
 
 test('a failure is told until the payment goes through', () => {
