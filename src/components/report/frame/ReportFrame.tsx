@@ -130,6 +130,7 @@ function useVisibleColumns<Row>({ columns, columnPrefsId, ...props }: ReportFram
     userId: props.columnPrefsUserId ?? userId,
     availableKeys: columns?.map(({ key }) => key) ?? [],
     defaultKeys: columnPrefsId ? props.defaultColumnKeys : undefined,
+    allKeys: props.allColumnKeys,
   });
   return { ...prefs, columns: columns?.filter(({ key }) => prefs.visibleKeys.includes(key)) };
 }

@@ -105,6 +105,8 @@ export interface ReportFrameProps<Row> extends Pick<ReportScreenLayoutProps, Han
   columnPrefsScopeId?: string;
   columnPrefsUserId?: string;
   defaultColumnKeys?: readonly string[];
+  /** Of a table that leaves some out, depending on its rows. */
+  allColumnKeys?: readonly string[];
   filtersSlot?: ReactNode;
   filtersHint?: string;
   extraFilterBadgeCount?: number;

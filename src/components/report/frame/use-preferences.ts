@@ -17,6 +17,7 @@ export function useStoredColumnKeys(
   storageKey: string | null,
   availableKeys: readonly string[],
   defaultKeys?: readonly string[],
+  allKeys = availableKeys,
 ) {
   const [choice, setChoice] = useState<{ storageKey: string; keys: readonly string[] | null } | null>(null);
   useEffect(() => {
@@ -35,7 +36,9 @@ export function useStoredColumnKeys(
   const visibleKeys = resolveVisibleColumnKeys({ availableKeys, defaultKeys, stored: ready?.keys });
   const toggle = (key: string) => {
     if (!ready) return;
-    const keys = toggleVisibleColumnKey({ current: visibleKeys, key, availableKeys });
+    // What isn't there at the moment is hidden only if it was before.
+    const absent = allKeys.filter((other) => !availableKeys.includes(other) && (ready.keys?.includes(other) ?? true));
+    const keys = [...toggleVisibleColumnKey({ current: visibleKeys, key, availableKeys }), ...absent];
     setChoice({ ...ready, keys });
     keyValueStore.setItem(ready.storageKey, JSON.stringify(keys)).catch(ignore);
   };
@@ -48,11 +51,12 @@ interface ColumnPrefs {
   userId?: string;
   availableKeys: readonly string[];
   defaultKeys?: readonly string[];
+  allKeys?: readonly string[];
 }
 
-export function useReportFrameColumnPrefs({ reportId, storeId, userId, availableKeys, defaultKeys }: ColumnPrefs) {
+export function useReportFrameColumnPrefs({ reportId, storeId, userId, ...keys }: ColumnPrefs) {
   const storageKey = reportId && storeId && userId ? reportFrameColumnsStorageKey({ reportId, storeId, userId }) : null;
-  return useStoredColumnKeys(storageKey, availableKeys, defaultKeys);
+  return useStoredColumnKeys(storageKey, keys.availableKeys, keys.defaultKeys, keys.allKeys);
 }
 
 /** Read once a start, so that later reports don't open in one arrangement and jump to the other. */

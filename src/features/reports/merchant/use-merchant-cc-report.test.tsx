@@ -1,13 +1,19 @@
 // @vitest-environment jsdom
-import { act, renderHook, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, renderHook, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { renderOnDevice } from '@/components/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { joinTeam } from '../../../../server/books/outlets';
 import { openSecondOutlet, TINY } from '../../../../server/testing';
+import { StandardMerchantReportArtifactScreen } from './table/StandardMerchantReportArtifactScreen';
 import { useMerchantCcReport } from './use-merchant-cc-report';
 
-vi.mock('expo-router', () => ({ useLocalSearchParams: () => ({}) }));
+vi.mock('expo-router', () => ({
+  ...{ useSitemap: () => null, useSegments: () => [], usePathname: () => '/x', useLocalSearchParams: () => ({}) },
+  ...{ useNavigation: () => ({ addListener: () => () => {}, isFocused: () => true }), useIsFocused: () => true },
+  ...{ useRouter: () => ({}), router: { dismissTo() {}, replace() {}, canGoBack: () => false } },
+}));
 
 const { storeId, cashier } = TINY;
 const server = withSignedInCashier();
@@ -73,4 +79,19 @@ it('asks for no figures at a till without an outlet', async () => {
   await act(() => Promise.allSettled(calls.mock.results.map(({ value }) => value)));
   expect(asked().filter((path) => path?.startsWith('data'))).toEqual([]);
   expect(result.current.reading.status).toBe('loading');
+});
+
+it('names the outlets again after a column was hidden in the report of one of them', async () => {
+  const columnOf = async (name: string, isAtTill: boolean) => {
+    cleanup();
+    renderOnDevice(<StandardMerchantReportArtifactScreen reportId="stock_on_hand" lockToSessionOutlet={isAtTill} />);
+    await screen.findAllByText('Sugar 1 kg');
+    fireEvent.click(await screen.findByRole('button', { name: 'More actions' }));
+    fireEvent.click(await screen.findByText('Columns'));
+    return screen.findByRole('checkbox', { name });
+  };
+  fireEvent.click(await columnOf('SKU', true));
+  expect(screen.queryByRole('checkbox', { name: 'Outlet' })).toBeNull();
+  const isShown = async (name: string) => (await columnOf(name, false)).getAttribute('aria-checked');
+  expect([await isShown('SKU'), await isShown('Outlet')]).toEqual(['false', 'true']);
 });

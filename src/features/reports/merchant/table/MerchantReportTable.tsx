@@ -83,6 +83,7 @@ export function MerchantReportTable({
   const color = getReportAccent(reportId, String(data?.domain ?? ''), colors.mode);
   const table = {
     tableTitle: ofReport,
+    allColumnKeys: all.map(({ key }) => key),
     columns: columns.map(
       (column): ReportFrameColumn<ReportRow> => ({
         key: column.key,
