@@ -1,5 +1,6 @@
 import { usePermission } from '@/components/access/use-permission';
 import { useOutletSomeoneEndsShift } from '@/components/cash-up/use-end-shift';
+import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { useLocalData, useServerData } from '@/components/data';
 import { useWhenBackOnline } from '@/components/data/use-when-back-online';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
@@ -18,6 +19,7 @@ export function useHubEntries(): TillHubEntry[] | null {
   const { can, loading, gateRole } = usePermission();
   const screenExists = useScreenExists();
   const hasFiscalInbox = useFiscalInboxOffered();
+  const seesCosts = useCanViewCosts();
   const staffCashUpsVisible = useOutletSomeoneEndsShift(storeId) || isOutletOwnerOrManagerRole(gateRole);
   const key = storeId && !loading ? `${storeId} ${userId} ${gateRole}` : null;
   const local = useLocalData(key, [], () => getLocalReportCatalog(storeId, can));
@@ -27,7 +29,11 @@ export function useHubEntries(): TillHubEntry[] | null {
   useWhenBackOnline(isKept, fresh.retry);
   if (local.status === 'loading') return null;
   const catalog = fresh.data ?? local.data ?? buildOfflineCoreCatalog(storeId, can);
-  return composeTillHubEntries(catalog, can, { staffCashUpsVisible }).filter(
-    ({ id, href }) => screenExists(href) && (id !== FISCAL_INBOX_REPORT_ID || hasFiscalInbox),
-  );
+  return composeTillHubEntries(catalog, can, { staffCashUpsVisible })
+    .filter(({ id, href }) => screenExists(href) && (id !== FISCAL_INBOX_REPORT_ID || hasFiscalInbox))
+    .map((entry) =>
+      entry.id === 'stock_valuation' && entry.state === 'open' && !seesCosts
+        ? { ...entry, state: 'locked', permission: 'products:update' }
+        : entry,
+    );
 }
