@@ -13,6 +13,7 @@ import {
 import { averageCents } from '../../src/lib/reports/sales/totals';
 import { sumCents } from '../../src/lib/sales/cents';
 import { spreadCents } from '../../src/lib/sales/undo/goods';
+import { shelfNameAt } from '../books/catalog/listings';
 import type { Row } from '../data/rows';
 import type { Store } from '../data/store';
 import {
@@ -113,25 +114,22 @@ function splitter({ store, merchantId, outlets }: ReportScope) {
   const outletName = namer(outlets, (row) => row.store_code ?? row.city ?? String(row.id).slice(-4));
   const products = store.having('products', 'merchant_id', merchantId);
   const productName = namer(products, (row) => row.sku ?? String(row.id).slice(-4));
-  const categoryOf = (productId?: string) => {
-    const label = store.get('products', String(productId))?.shelf_label_id;
-    const category = label ? store.get('product_categories', String(label)) : undefined;
-    return String(category?.name ?? 'Uncategorized').replaceAll(JOINT, '/');
-  };
+  const categoryOf = (storeId: string, productId: string) =>
+    (shelfNameAt(store, storeId, store.get('products', productId)) ?? 'Uncategorized').replaceAll(JOINT, '/');
   const partyOf = (customerId: string | null) =>
     String((customerId && store.get('customers', customerId)?.party_type) || 'walk_in');
-  const ofGoods = (dim: PivotDimId, { productId }: Item) =>
-    dim === 'product' ? productName(productId) : categoryOf(productId);
+  const ofGoods = (dim: PivotDimId, storeId: string, { productId }: Item) =>
+    dim === 'product' ? productName(productId) : categoryOf(storeId, productId);
   return {
     ofSale: (dim: PivotDimId, sale: SaleFact, item?: Item): string => {
-      if (item && GOODS_DIMS.includes(dim)) return ofGoods(dim, item);
+      if (item && GOODS_DIMS.includes(dim)) return ofGoods(dim, sale.outlet.id, item);
       if (dim === 'store') return outletName(sale.outlet.id);
       if (dim === 'channel') return sale.channel;
       if (dim === 'party_type') return partyOf(sale.customerId);
       return dim === 'week' ? startOfMondayWeekYmd(sale.date) : personName(store, sale.sellerId);
     },
     ofStock: (dim: PivotDimId, storeId: string, item: Item): string =>
-      dim === 'store' ? outletName(storeId) : ofGoods(dim, item),
+      dim === 'store' ? outletName(storeId) : ofGoods(dim, storeId, item),
   };
 }
 

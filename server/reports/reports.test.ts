@@ -193,3 +193,20 @@ it('finds no fault with a day that goes on', async () => {
   expect(server.store.all('agent_duty_sessions').some(({ status }) => status === 'open')).toBe(true);
   expect(rows.flatMap((row: Answer) => row.flags)).not.toContain('open_day');
 });
+
+it('names the shelf that the outlet has a product on, and none that was removed', async () => {
+  const { store } = server;
+  const [{ product_id, store_id }] = (await ask('stock_on_hand')).rows;
+  const shelf = { id: randomUUID(), store_id, name: 'By the door' };
+  const naming = async () => {
+    const asked = [ask('stock_on_hand'), ask('category_sales'), ask('pivot_builder', 'row_dims=category')];
+    return (await Promise.all(asked)).map(({ rows }) => rows.some((row: Answer) => row.category === shelf.name));
+  };
+  store.change({}, (write) => {
+    write.put('product_categories', shelf);
+    write.put('store_products', { store_id, product_id, shelf_label_id: shelf.id });
+  });
+  expect(await naming()).toEqual([true, true, true]);
+  store.change({}, (write) => write.put('product_categories', { id: shelf.id, deleted_at: new Date().toISOString() }));
+  expect(await naming()).toEqual([false, false, false]);
+});

@@ -1,6 +1,7 @@
 import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { isWalkIn, NO_CUSTOMER } from '../../src/lib/reports/sales/customers';
 import { addUp, averageCents, hourLabel, sharePct } from '../../src/lib/reports/sales/totals';
+import { shelfNameAt } from '../books/catalog/listings';
 import { inWords } from '../books/catalog/products';
 import type { Row } from '../data/rows';
 import { sortInTurns } from '../data/turns';
@@ -153,7 +154,7 @@ const byGoods =
       for (const line of lines) {
         const { productId, netCents } = line;
         const product = store.get('products', productId);
-        const category = String(store.get('product_categories', String(product?.shelf_label_id))?.name ?? UNSORTED);
+        const category = shelfNameAt(store, sale.outlet.id, product) ?? UNSORTED;
         const key = keyOf(product, category);
         const sum = totals.get(key) ?? {
           ...nameOf(product, category),

@@ -3,6 +3,7 @@ import { utcMidnight } from '../../src/lib/dates/calendar-date';
 import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { type StockRow, stockRowOf } from '../../src/lib/reports/stock';
 import { mapAdjustmentToDocType } from '../../src/lib/stock/workspace/documents';
+import { shelfNameAt } from '../books/catalog/listings';
 import { inWords, isNothingOf, outletFigures, stockFigure } from '../books/catalog/products';
 import { FLOOR_CODE } from '../books/stock/stock';
 import { costOfDelivery, destinationOf } from '../books/stock/stock-documents';
@@ -42,18 +43,23 @@ export async function eachStockRow(
     await inPortions(known, pause, (products) => {
       for (const product of products) {
         const figures = figuresOf(product);
-        if (figures.is_active || held.has(product.id)) take(stockRow(store, product, figures), outlet);
+        if (figures.is_active || held.has(product.id)) take(stockRow(store, outlet.id, product, figures), outlet);
       }
     });
   }
 }
 
-const stockRow = (store: Store, row: Row, figures: ReturnType<ReturnType<typeof outletFigures>>): StockRow =>
+const stockRow = (
+  store: Store,
+  storeId: string,
+  row: Row,
+  figures: ReturnType<ReturnType<typeof outletFigures>>,
+): StockRow =>
   stockRowOf({
     productId: String(row.id),
     name: String(row.name ?? ''),
     sku: String(row.sku ?? ''),
-    category: String(store.get('product_categories', String(row.shelf_label_id))?.name ?? ''),
+    category: shelfNameAt(store, storeId, row) ?? '',
     onHand: figures.stock_quantity,
     threshold: typeof row.low_stock_threshold === 'number' ? row.low_stock_threshold : null,
     priceCents: Number(figures.price_cents),

@@ -8,6 +8,13 @@ export type ListingMode = 'auto_all' | 'manual';
 export const isListedAt = (store: Store, storeId: string, productId: unknown): boolean =>
   Boolean(store.get('store_products', `${storeId}:${productId}`)?.is_active);
 
+/** The shelf on which an outlet has the product, as its till names it. One that was removed is none. */
+export function shelfNameAt(store: Store, storeId: string, product: Row | undefined): string | null {
+  const own = store.get('store_products', `${storeId}:${product?.id}`)?.shelf_label_id;
+  const shelf = store.get('product_categories', String(own ?? product?.shelf_label_id));
+  return shelf && !shelf.deleted_at ? String(shelf.name) : null;
+}
+
 /** Writes only what changes, as every written row goes to every till of the outlet. Gives the ids that it changed. */
 export function setListed(
   write: Writer,
