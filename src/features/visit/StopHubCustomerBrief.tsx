@@ -21,6 +21,8 @@ import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
 import { formatCreditNotes, getCreditTypeLabel } from '@/lib/receivables/credit-notes';
 import { CUSTOMER_BRIEF_TABLES, type CustomerBrief, loadStopHubCustomerBrief } from '@/services/field';
+import { readOlderSalesNotice } from '@/services/reports/older-sales';
+import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { useThemeColor } from '@/theme/theme-store';
 
 const TABS = ['Orders', 'Payments', 'Account'] as const;
@@ -35,16 +37,18 @@ interface StopHubCustomerBriefProps {
 export function StopHubCustomerBrief({ storeId, customerId, currencyCode }: StopHubCustomerBriefProps) {
   const colors = useThemeColor();
   const [tab, setTab] = useState<(typeof TABS)[number]>('Orders');
-  const brief = useLocalData(`${storeId} ${customerId}`, CUSTOMER_BRIEF_TABLES, () =>
-    loadStopHubCustomerBrief(storeId, customerId),
-  );
+  const brief = useLocalData(`${storeId} ${customerId}`, CUSTOMER_BRIEF_TABLES, async () => {
+    const data = await loadStopHubCustomerBrief(storeId, customerId);
+    const timezone = await loadStoreTimezone(storeId);
+    return { ...data, olderSales: await readOlderSalesNotice(storeId, data.knownSince, timezone) };
+  });
   const money = (cents: number) => formatCurrency(cents, currencyCode);
-  const show = (data: CustomerBrief) => {
+  const show = (data: NonNullable<typeof brief.data>) => {
     if (tab === 'Payments') return <Ledger rows={data.payments} money={money} empty="No payments yet." />;
     return tab === 'Account' ? (
       <Account customerId={customerId} brief={data} money={money} />
     ) : (
-      <Orders orders={data.orders} money={money} />
+      <Orders orders={data.orders} money={money} empty={data.olderSales ?? 'No orders yet.'} />
     );
   };
   return (
@@ -79,8 +83,8 @@ type Money = (cents: number) => string;
 
 const Nothing = ({ text }: { text: string }) => <Hint style={styles.nothing}>{text}</Hint>;
 
-function Orders({ orders, money }: { orders: readonly BriefOrder[]; money: Money }) {
-  if (orders.length === 0) return <Nothing text="No orders yet." />;
+function Orders({ orders, money, empty }: { orders: readonly BriefOrder[]; money: Money; empty: string }) {
+  if (orders.length === 0) return <Nothing text={empty} />;
   return orders.map((order) => {
     const { id, firstItemName, itemCount, placedAt, fulfillmentStatus, totalCents } = order;
     const facts = [

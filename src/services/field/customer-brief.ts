@@ -31,6 +31,7 @@ export const STOP_HUB_GOODS_ORDER_SQL = `s.deleted_at IS NULL
     THEN COALESCE(json_extract(s.source, '$.type'), json_extract(s.source, '$.source.type')) END, '')) <> 'account_collect'`;
 
 export interface CustomerBrief {
+  knownSince: string | null;
   /** Above 0 the customer owes. */
   creditBalanceCents: number;
   creditLimitCents: number | null;
@@ -42,6 +43,7 @@ export interface CustomerBrief {
 }
 
 interface AccountRow {
+  created_at: string | null;
   balance: number | null;
   party_type: string | null;
   limit_cents: number | null;
@@ -61,7 +63,7 @@ export async function loadStopHubCustomerBrief(storeId: string, customerId: stri
         [customerId, storeId, JSON.stringify(types), STOP_HUB_HISTORY_LIMIT],
       );
     const account = await db.getFirstAsync<AccountRow>(
-      `SELECT c.credit_balance_cents AS balance, c.party_type, p.credit_limit_cents AS limit_cents,
+      `SELECT c.created_at, c.credit_balance_cents AS balance, c.party_type, p.credit_limit_cents AS limit_cents,
          p.payment_terms_days AS terms
        FROM customers c LEFT JOIN customer_profiles p ON p.id = c.profile_id AND p.deleted_at IS NULL
        WHERE c.id = ? AND c.store_id = ?`,
@@ -87,6 +89,7 @@ export async function loadStopHubCustomerBrief(storeId: string, customerId: stri
     return { account, defaultLimit: settings?.cents, orders, payments, charges };
   });
   return {
+    knownSince: account?.created_at ?? null,
     creditBalanceCents: account?.balance ?? 0,
     creditLimitCents: effectiveCreditLimitCents(account?.limit_cents, defaultLimit),
     paymentTermsDays: account?.party_type === 'business' ? account.terms : null,

@@ -8,6 +8,8 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { topAccountsEmptyLine } from '@/lib/field/home-figures';
 import { FIELD_DATE_PRESETS, type FieldDatePreset, type FieldTopAccount } from '@/lib/field/home-model';
 import { loadFieldTopAccounts } from '@/services/field/home';
+import { readOlderSalesNotice } from '@/services/reports/older-sales';
+import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -34,7 +36,10 @@ export function TopAccountsPanel({ storeId, agentUserId, thisWeek, onReorder }: 
   const other = useLocalData(
     isOther ? `top:${storeId}:${agentUserId}:${preset}` : null,
     ['sales', 'agent_visits'],
-    () => loadFieldTopAccounts({ storeId, agentUserId }, preset),
+    async () => ({
+      accounts: await loadFieldTopAccounts({ storeId, agentUserId }, preset),
+      olderSales: preset === 'all' ? await readOlderSalesNotice(storeId, null, await loadStoreTimezone(storeId)) : null,
+    }),
   );
   const list = (accounts: readonly FieldTopAccount[]) =>
     accounts.length === 0 ? (
@@ -51,7 +56,12 @@ export function TopAccountsPanel({ storeId, agentUserId, thisWeek, onReorder }: 
       </View>
       {isOther ? (
         <Loaded from={other} what="the top accounts">
-          {list}
+          {({ accounts, olderSales }) => (
+            <>
+              {list(accounts)}
+              {olderSales ? <Note>{olderSales}</Note> : null}
+            </>
+          )}
         </Loaded>
       ) : (
         list(thisWeek)
