@@ -1,3 +1,4 @@
+import { FISCAL_INBOX_REPORT_ID } from '../../src/lib/fiscal/inbox';
 import type { CcReportId } from '../../src/lib/reports/merchant/query';
 import { commandDashboard } from './command';
 import { escrowBoard, fundsStatus, listedChannelEscrow } from './escrow';
@@ -97,4 +98,11 @@ export const REPORTS: Partial<Record<CcReportId, ReportEntry>> = {
   field_visit_collections: { title: 'Visit collections', ...FIELD, build: fieldVisitCollections },
   pivot_builder: { title: 'Pivot', domain: 'sales', ...SALES, build: pivotBuilder },
   sales_by_cashier: { title: 'Sales by cashier', domain: 'staff', ...STAFF, build: salesByCashier },
+};
+
+/** Each outlet that has e-VAT keeps its own. */
+export const FISCAL_INBOX: ReportEntry & { id: string } = {
+  id: FISCAL_INBOX_REPORT_ID,
+  title: 'Fiscal inbox',
+  ...FINANCE,
 };

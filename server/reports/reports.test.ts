@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, it } from 'vitest';
+import { aggregateCcReportArtifacts } from '../../src/lib/reports/merchant/availability';
+import { reportLibraryEntries, reportSearchHaystack } from '../../src/lib/reports/merchant/library';
 import { buildPivotCubeView, type PivotRowView } from '../../src/lib/reports/merchant/pivot/cube';
 import { formatP1CellValue } from '../../src/lib/reports/merchant/table/cells';
 import { specFor } from '../../src/lib/reports/merchant/table/columns';
@@ -209,4 +211,13 @@ it('names the shelf that the outlet has a product on, and none that was removed'
   expect(await naming()).toEqual([true, true, true]);
   store.change({}, (write) => write.put('product_categories', { id: shelf.id, deleted_at: new Date().toISOString() }));
   expect(await naming()).toEqual([false, false, false]);
+});
+
+it('leads an owner who looks for e-VAT among the reports to the inbox of an outlet that has it', async () => {
+  const [outlet] = server.store.all('stores');
+  const owner = await signIn(server, OWNER, { storeId: outlet?.id });
+  const catalog = await owner.get(`/merchants/${outlet?.merchant_id}/reports/catalog`);
+  const entries = reportLibraryEntries(aggregateCcReportArtifacts({ ...catalog, source: 'network' }), 2);
+  const found = entries.filter((entry) => reportSearchHaystack(entry).includes('evat'));
+  expect(found).toMatchObject([{ title: 'Fiscal inbox', operation: 'fiscal_inbox', includedCount: 1 }]);
 });

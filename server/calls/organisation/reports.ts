@@ -17,7 +17,7 @@ import { badRequest, forbidden, notFound } from '../../http/errors';
 import { optionalText } from '../../http/input';
 import { optionalDay, queryInput } from '../../http/query';
 import type { Call, Router } from '../../http/router';
-import { REPORTS } from '../../reports';
+import { FISCAL_INBOX, REPORTS } from '../../reports';
 import { reportFile } from '../../reports/file';
 import { nameOfOutlet, type ReportAnswer, type ReportBuilder, type ReportScope, timezoneOf } from '../../reports/scope';
 import type { Services } from '../../services';
@@ -46,9 +46,11 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       return ids.has(storeId);
     };
     const reports = Object.entries(REPORTS).map(([id, { build: _, ...about }]) => ({ id, ...about, surfaces: ['cc'] }));
+    const withInbox = [...reports, { ...FISCAL_INBOX, surfaces: ['cc'] }];
     const outlets = seen.map((outlet) => {
       const lock = (permission: string) => [{ code: 'permission', message: LOCKED, lock: true, permission }];
-      const own = reports.map((report) => {
+      const hasEvat = store.get('fiscal_credentials', outlet.id)?.enabled === true;
+      const own = (hasEvat ? withInbox : reports).map((report) => {
         const enabled = allows(report.permission, outlet.id);
         return { ...report, enabled, reasons: enabled ? [] : lock(report.permission) };
       });

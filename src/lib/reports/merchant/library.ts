@@ -1,3 +1,4 @@
+import { FISCAL_INBOX_REPORT_ID } from '@/lib/fiscal/inbox';
 import { type CcReportAvailability, ccUnavailableReason } from './availability';
 import type { CcReportId } from './query';
 
@@ -62,9 +63,12 @@ export const CC_ARTIFACT_META = {
   field_visit_collections: meta('cash-outline', 'Money collected on visits'),
   team_activity: meta('pulse-outline', 'What each of your people did'),
   pivot_builder: meta('apps-outline', 'Put your own table together', 'Pivot builder'),
-} satisfies Record<CcReportId, { icon: string; description: string; title?: string }>;
+  fiscal_inbox: meta('shield-checkmark-outline', 'Receipts that still need their stamp'),
+} satisfies Record<CcReportId | typeof FISCAL_INBOX_REPORT_ID, { icon: string; description: string; title?: string }>;
 
-const metaOf = (id: string) => (Object.hasOwn(CC_ARTIFACT_META, id) ? CC_ARTIFACT_META[id as CcReportId] : undefined);
+type MetaId = keyof typeof CC_ARTIFACT_META;
+
+const metaOf = (id: string) => (Object.hasOwn(CC_ARTIFACT_META, id) ? CC_ARTIFACT_META[id as MetaId] : undefined);
 
 export const describeReport = (id: string): string | undefined => metaOf(id)?.description;
 
@@ -106,7 +110,7 @@ export function reportSearchHaystack(entry: { id: string; title: string; descrip
   return [entry.title, entry.description, entry.domain ?? '', (aliases ?? []).join(' ')].join(' ').toLowerCase();
 }
 
-type OutletOperation = 'day_close' | 'sales_history';
+type OutletOperation = 'day_close' | 'sales_history' | typeof FISCAL_INBOX_REPORT_ID;
 
 const operation = <Icon extends string>(kind: OutletOperation, title: string, description: string, icon: Icon) => ({
   id: `outlet_${kind}`,
@@ -123,7 +127,7 @@ const OPERATIONS = [
 ];
 
 type LibraryIcon =
-  (typeof CC_ARTIFACT_META)[CcReportId]['icon'] | (typeof OPERATIONS)[number]['icon'] | typeof DEFAULT_ICON;
+  (typeof CC_ARTIFACT_META)[MetaId]['icon'] | (typeof OPERATIONS)[number]['icon'] | typeof DEFAULT_ICON;
 
 export interface ReportLibraryEntry {
   id: string;
@@ -175,6 +179,7 @@ function entryOf(report: CcReportAvailability): ReportLibraryEntry {
     includedCount: report.included_count,
     totalCount: report.total_count,
     unavailableReason: ccUnavailableReason(report),
+    ...(id === FISCAL_INBOX_REPORT_ID && { operation: id }),
   };
 }
 

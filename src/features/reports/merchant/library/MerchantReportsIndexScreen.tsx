@@ -11,6 +11,7 @@ import { useActiveMerchantId } from '@/components/organisation/use-active-mercha
 import { ReportDomainChipStrip } from '@/components/report/ReportDomainChipStrip';
 import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { FISCAL_INBOX_HREF } from '@/lib/fiscal/inbox';
 import {
   REPORT_DOMAINS,
   type ReportLibraryEntry,
@@ -20,13 +21,17 @@ import {
 import { useAuthStore } from '@/stores/auth-store';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { type MerchantCatalog, useMerchantCatalog } from '../use-merchant-catalog';
+import { type MerchantCatalog, outletsIn, useMerchantCatalog } from '../use-merchant-catalog';
 import { LibraryRow } from './LibraryRow';
 import { OutletChooser } from './OutletChooser';
 import { useMerchantReportLibraryPrefs } from './use-library-prefs';
 
 const MAX_WIDTH = 1180;
-const OPERATION_HREFS = { day_close: '/(tabs)/day-close-report', sales_history: '/(tabs)/sales' } as const;
+const OPERATION_HREFS = {
+  day_close: '/(tabs)/day-close-report',
+  sales_history: '/(tabs)/sales',
+  fiscal_inbox: FISCAL_INBOX_HREF,
+} as const;
 
 /** Every report of the organisation, for all its outlets together. */
 export function MerchantReportsIndexScreen() {
@@ -109,6 +114,7 @@ function Library({ merchantId, found, search, domain, onShowAll }: LibraryProps)
     else router.push(`/merchant/reports/${entry.id}`);
   };
   const named = (ids: readonly string[]) => ids.flatMap((id) => entries.find((entry) => entry.id === id) ?? []);
+  const offeredAt = (entry: ReportLibraryEntry) => reports.find(({ id }) => id === entry.id)?.included_store_ids;
   const isWhole = !wanted && !domain;
   return (
     <View style={styles.library}>
@@ -149,7 +155,7 @@ function Library({ merchantId, found, search, domain, onShowAll }: LibraryProps)
           key={pending.id}
           title={pending.title}
           href={OPERATION_HREFS[pending.operation]}
-          catalog={catalog}
+          outlets={outletsIn(catalog).filter(({ id }) => offeredAt(pending)?.includes(id) ?? true)}
           onClose={() => setPending(null)}
         />
       ) : null}

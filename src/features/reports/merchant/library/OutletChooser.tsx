@@ -4,19 +4,17 @@ import { Sheet } from '@/components/kit';
 import { openAtOutlet } from '@/components/organisation/enter-outlet';
 import { OutletList } from '@/components/organisation/OutletList';
 import type { OutletOption } from '@/lib/organisation/outlet-options';
-import type { MerchantReportCatalog } from '@/lib/reports/merchant/availability';
 import { afterModalHistory } from '@/platform/screen/modal-dismiss';
-import { outletsIn } from '../use-merchant-catalog';
 
 interface OutletChooserProps {
   /** What is opened there. */
   title: string;
   href: string;
-  catalog: MerchantReportCatalog;
+  outlets: readonly OutletOption[];
   onClose(): void;
 }
 
-export function OutletChooser({ title, href, catalog, onClose }: OutletChooserProps) {
+export function OutletChooser({ title, href, outlets, onClose }: OutletChooserProps) {
   const router = useRouter();
   const [chosen, setChosen] = useState<OutletOption | null>(null);
   const enter = useEffectEvent(async (outlet: OutletOption) => {
@@ -29,7 +27,7 @@ export function OutletChooser({ title, href, catalog, onClose }: OutletChooserPr
   }, [chosen]);
   return (
     <Sheet visible={!chosen} scroll title={`${title}: which outlet?`} onClose={onClose}>
-      <OutletList outlets={outletsIn(catalog)} onChoose={setChosen} />
+      <OutletList outlets={outlets} onChoose={setChosen} />
     </Sheet>
   );
 }
