@@ -50,7 +50,9 @@ export function merchantReportCalls(routes: Router, services: Services): void {
     const outlets = seen.map((outlet) => {
       const lock = (permission: string) => [{ code: 'permission', message: LOCKED, lock: true, permission }];
       const hasEvat = store.get('fiscal_credentials', outlet.id)?.enabled === true;
-      const own = (hasEvat ? withInbox : reports).map((report) => {
+      // As at the till, whoever may not open it doesn't see it.
+      const showsInbox = hasEvat && allows(FISCAL_INBOX.permission, outlet.id);
+      const own = (showsInbox ? withInbox : reports).map((report) => {
         const enabled = allows(report.permission, outlet.id);
         return { ...report, enabled, reasons: enabled ? [] : lock(report.permission) };
       });
