@@ -23,7 +23,7 @@ export type ChartSpec =
 
 /** On a card the first two columns make the top line and the next two the line below; the others are left out. */
 export interface ReportFrameColumn<Row> extends DataTableColumn<Row> {
-  /** What people came for: on a card it takes the second column's place. */
+  /** What people came for, and its unit: on a card they take the second column's place. */
   isMain?: boolean;
   /** On a card it stands without its label. */
   saysItself?: boolean;

@@ -29,10 +29,11 @@ interface MobileRowProps<Row> {
 export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<Row>) {
   const colors = useThemeColor();
   const [first, ...others] = columns;
-  const second = others.find(({ isMain }) => isMain) ?? others[0];
+  const main = others.filter(({ isMain }) => isMain);
+  const beside = main.length > 0 ? main : others.slice(0, 1);
   // A card has no header above it, so a plain value says what it is.
   const facts = others
-    .filter((column) => column !== second)
+    .filter((column) => !beside.includes(column))
     .flatMap(({ key, label, saysItself, render }) => {
       const cell = render(row);
       if (cell === '' || cell === null) return [];
@@ -51,7 +52,11 @@ export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<
         <View style={styles.name}>
           <Cell isStrong>{first?.render(row)}</Cell>
         </View>
-        <Cell isStrong>{second?.render(row)}</Cell>
+        {beside.map(({ key, render }) => (
+          <Cell key={key} isStrong>
+            {render(row)}
+          </Cell>
+        ))}
       </View>
       {facts.length > 0 ? <View style={styles.facts}>{facts}</View> : null}
     </>

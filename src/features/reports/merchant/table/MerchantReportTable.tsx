@@ -89,7 +89,7 @@ export function MerchantReportTable({
         key: column.key,
         label: column.label,
         ...(isNumericReportKey(column.key) ? { width: column.width, align: 'right' } : { flex: column.width / 160 }),
-        isMain: beside ? column.key === beside : column === main,
+        isMain: beside ? column.key === beside : column === main || column.key === 'uom',
         saysItself: SAY_THEMSELVES.includes(column.key),
         render: (row) => textOf(row, column.key),
       }),

@@ -185,7 +185,7 @@ const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
     column('photo_count', 'Photos', 90),
   ],
   field_merchandising_gallery: [DATE, REP, CUSTOMER, OUTLET, column('photo_count', 'Photos', 90)],
-  field_stock_count: [PRODUCT, column('uom', 'Unit', 90), CUSTOMER, REP, DATE, OUTLET, column('qty', 'Counted', 100)],
+  field_stock_count: [PRODUCT, CUSTOMER, REP, DATE, OUTLET, column('qty', 'Counted', 100), column('uom', 'Unit', 90)],
   field_visit_collections: [
     DATE,
     CUSTOMER,
