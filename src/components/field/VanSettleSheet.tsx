@@ -21,7 +21,7 @@ import {
 } from '@/lib/field/van-counts';
 import { newId } from '@/lib/ids';
 import { inParts } from '@/lib/quantities/base';
-import { typedQuantity } from '@/lib/quantities/typed';
+import { enteredQuantity } from '@/lib/quantities/entry';
 import { typedWeight } from '@/lib/quantities/typed-weight';
 import { messageOr } from '@/lib/values/error-message';
 import { forceReleaseVan, loadVanSettleDraft, queueOwnVanCount, settleVan } from '@/services/stock/vans';
@@ -219,7 +219,7 @@ interface CountedLineProps {
 
 function CountedLine({ line, typed, moved = 0, disabled, onChange }: CountedLineProps) {
   const colors = useThemeColor();
-  const quantity = typedQuantity(typed ?? '') ?? Number.NaN;
+  const quantity = enteredQuantity(typed ?? '') ?? Number.NaN;
   const expected = inParts(line.expected, line.loose?.part);
   const unit = line.loose ? ` ${line.loose.name.toLowerCase()}` : '';
   const gap = Number.isFinite(quantity) ? gapOf(Number((quantity - expected).toFixed(4)), String) : '';

@@ -6,7 +6,7 @@ import { Banner, Button, TextField } from '@/components/kit';
 import { usePlace } from '@/components/place';
 import { formatItemQuantity } from '@/lib/orders/order-texts';
 import { isShort, withinOrdered } from '@/lib/orders/short-pick';
-import { typedQuantity } from '@/lib/quantities/typed';
+import { enteredQuantity } from '@/lib/quantities/entry';
 import { typedWeight } from '@/lib/quantities/typed-weight';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -140,7 +140,7 @@ function TypedSupply({ name, quantity, onChange }: { name: string; quantity: num
       onChangeText={(written) => {
         const typed = typedWeight(written, currencyCode);
         setText(typed);
-        const read = typedQuantity(typed);
+        const read = enteredQuantity(typed);
         if (read !== null) onChange(read);
       }}
       onBlur={() => setText(null)}

@@ -154,3 +154,23 @@ it.each([
     expect(balanceAt(store, storeId, sugar, WAREHOUSE_ID)).toBe(after);
   },
 );
+
+it('takes half a kilo off for a typed “1/2”, and not 12', async () => {
+  const { store } = server();
+  const sugar = products[1].id;
+  const goods = { storeId, productId: sugar, locationId: WAREHOUSE_ID, change: 20, type: 'received' };
+  const kilo = { id: crypto.randomUUID(), product_id: sugar, uom_id: TINY.pieceId, conversion_factor: 1 };
+  store.change({}, (write) => {
+    write.put('product_uom_stacks', { ...kilo, allow_buying: true, allow_selling: true, is_fractional: true });
+    moveStock(write, store, { ...goods, id: crypto.randomUUID() });
+  });
+  await sync();
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+  const onClose = vi.fn();
+  renderOnDevice(<WarehouseAdjustSheet intent={{ productId: sugar, locationId: WAREHOUSE_ID }} onClose={onClose} />);
+  fireEvent.click(await screen.findByText('Damaged'));
+  fireEvent.change(screen.getByPlaceholderText('0'), { target: { value: '1/2' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Save adjustment' }));
+  await waitFor(() => expect(onClose).toHaveBeenCalled());
+  expect(balanceAt(store, storeId, sugar, WAREHOUSE_ID)).toBe(19.5);
+});

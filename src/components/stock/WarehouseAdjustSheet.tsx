@@ -9,14 +9,9 @@ import { Note } from '@/components/payments/Note';
 import { usePlace } from '@/components/place';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { isAlreadyDone } from '@/lib/api/api-error';
+import { sanitizeQuantityInput } from '@/lib/cart/sell-quantity';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
-import {
-  formatUnitsTotal,
-  sanitizeStockQtyInput,
-  smallestCountUnit,
-  stackToStockCountUnits,
-  unitsAllowParts,
-} from '@/lib/stock/count-units';
+import { formatUnitsTotal, smallestCountUnit, stackToStockCountUnits, unitsAllowParts } from '@/lib/stock/count-units';
 import { STOCK_ADJUST_REASONS } from '@/lib/stock/floor-adjustment';
 import {
   COUNT_BASE_STALE_TITLE,
@@ -172,7 +167,7 @@ function AdjustFields({
         keyboardType={unit?.isFractional ? 'decimal-pad' : 'number-pad'}
         editable={!busy}
         onChangeText={(text) => {
-          setTyped(sanitizeStockQtyInput(text, unit?.isFractional === true, currencyCode));
+          setTyped(sanitizeQuantityInput(text, unit?.isFractional === true, currencyCode));
           setShownWhenTyped(text ? quantity : null);
         }}
       />

@@ -7,7 +7,7 @@ import { useNetworkStatus } from '@/components/status/use-network-status';
 import { newId } from '@/lib/ids';
 import { formatCurrency } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { typedQuantity } from '@/lib/quantities/typed';
+import { enteredQuantity } from '@/lib/quantities/entry';
 import { UNDO_NEEDS_ONLINE, type UndoApproval, type UndoResult, undoStep5, undoStep6 } from '@/lib/sales/undo/preview';
 import { isWalkInUndo, type UndoOptionId, type UndoRefundMethod, type UndoSaleInput } from '@/lib/sales/undo/sale';
 import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2, undoStep3 } from '@/lib/sales/undo/steps';
@@ -127,7 +127,7 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
   const picks = Object.entries(lines).map(([lineId, { text, ...line }]) => ({
     ...line,
     lineId,
-    quantity: typedQuantity(text) ?? 0,
+    quantity: enteredQuantity(text) ?? 0,
   }));
   const answers: UndoAnswers = { option, picks, refundMethod, drawerUserId, ...reason };
   if (step === 2) {

@@ -12,7 +12,7 @@ import { goOffline, goOnline } from '../../../test/offline';
 import { undo } from '../../../test/undo';
 import { UndoSaleWizard } from './UndoSaleWizard';
 
-const { storeId, cashier, owner, walkInId } = TINY;
+const { storeId, cashier, owner, walkInId, products } = TINY;
 const server = withOpenTill();
 
 async function openUndo(saleId: string, role = 'manager') {
@@ -77,4 +77,12 @@ it('says of no cash that a manager brings that it counts as somebody’s', async
   fireEvent.click(await screen.findByRole('button', { name: 'Next' }));
   await screen.findByText(/12\.00 cash back, which a manager brings$/);
   expect(screen.queryByText(/counts as paid out by you/)).toBeNull();
+});
+
+it('takes a typed “1/2” for a half, and never for 12', async () => {
+  const cartItems = [{ product_id: products[0].id, product_name: 'Cocoa', quantity: 15, unit_price_cents: 100 }];
+  await openUndo(await sell(cocoaFor(1500, 'cash', 1500, { cartItems })));
+  fireEvent.click(await screen.findByText('Return some items'));
+  fireEvent.change(await screen.findByLabelText('Quantity for Cocoa'), { target: { value: '1/2' } });
+  screen.getByText('Only whole ones can come back.');
 });

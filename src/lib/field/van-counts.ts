@@ -1,7 +1,7 @@
 import { parseCountedCents } from '@/lib/cash-up/summary';
 import { fromParts, inParts, roundBaseQuantity } from '@/lib/quantities/base';
+import { enteredQuantity } from '@/lib/quantities/entry';
 import type { LooseUnit } from '@/lib/quantities/packaging';
-import { plainQuantityText } from '@/lib/quantities/typed';
 
 // The weekly count of a sales rep's van, and the settlement that empties it.
 
@@ -128,8 +128,8 @@ export function readTypedVanCount(
   const countedByProduct: Record<string, number> = {};
   for (const { productId, name, expected, loose } of lines) {
     const typed = quantities[productId];
-    const quantity = typed === undefined || (isWeekly && !typed.trim()) ? Number.NaN : Number(plainQuantityText(typed));
-    if (!Number.isFinite(quantity) || quantity < 0) {
+    const quantity = typed === undefined ? null : enteredQuantity(typed.trim() || (isWeekly ? '' : '0'));
+    if (quantity === null || quantity < 0) {
       return { problem: isWeekly ? `Enter how many ${name} you counted.` : `Enter how many ${name} came back.` };
     }
     countedByProduct[productId] = fromParts(quantity, expected, loose?.part);

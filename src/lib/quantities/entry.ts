@@ -1,5 +1,5 @@
 import { roundBaseQuantity } from './base';
-import { plainQuantityText } from './typed';
+import { plainQuantityText, typedQuantity } from './typed';
 
 // What a typed quantity means, at the till and in every stock document.
 
@@ -60,6 +60,10 @@ export function roundEntryQuantity(value: string | number): number {
   const entry = confirmEntryQuantity(text, { allowFraction: true });
   return entry.ok ? entry.quantity : Number.NaN;
 }
+
+/** The number that a quantity field says, with all its places; null while it says none. "1/3" is 0.33, as at the till. */
+export const enteredQuantity = (typed: string): number | null =>
+  typedQuantity(typed.replace(/[^-]+\/.+/, (fraction) => String(roundEntryQuantity(fraction))));
 
 /** Stands under a fraction while it is typed: "1/3 ≈ 0.33 kg". */
 export function fractionPreview(text: string | null | undefined, unitLabel?: string | null): string | null {

@@ -5,6 +5,7 @@ import {
   addBaseQuantities,
   confirmEntryQuantity,
   decomposeStock,
+  enteredQuantity,
   entryBaseQuantity,
   formatFocusQty,
   formatMovementQuantityLabel,
@@ -39,6 +40,18 @@ it.each([
 ])('reads "%s" as %s in whole units and %s with fractions', (typed, whole, fractional) => {
   const read = [false, true].map((allowFraction) => confirmEntryQuantity(typed, { allowFraction }));
   expect(read.map((entry) => (entry.ok ? entry.quantity : entry.error))).toEqual([whole, fractional]);
+});
+
+it.each([
+  ['-1/2', -0.5],
+  ['1/3', 0.33],
+  ['1,8/4', null],
+  ['4/', null],
+  ['1,255.125', 1255.125],
+  ['1.255', 1.255],
+  ['', null],
+])('a field that says "%s" holds %s', (typed, quantity) => {
+  expect(enteredQuantity(typed)).toBe(quantity);
 });
 
 it('rounds on decimal digits and gathers no dust', () => {

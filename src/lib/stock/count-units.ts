@@ -9,7 +9,6 @@ import {
   unitsPart,
 } from '@/lib/quantities/packaging';
 import { typedQuantity } from '@/lib/quantities/typed';
-import { typedWeight } from '@/lib/quantities/typed-weight';
 import { productAllowsPartQuantities } from './workspace/units';
 
 // A quantity of one product as people count it: so many of each of its packs.
@@ -64,13 +63,6 @@ export function buildStockLinesForUnits(units: readonly StockCountUnit[]): Stock
   const ids = units.length > 0 ? units.map((unit) => unit.uomId) : [PLAIN_STOCK_UOM_ID];
   return ids.map((id) => ({ id, uomId: id, qty: '' }));
 }
-
-/** Keeps its point or comma also in a whole unit: "2,5" must never become 25. */
-export const sanitizeStockQtyInput = (
-  text: string,
-  takesParts: boolean,
-  currencyCode: string | null | undefined,
-): string => (takesParts ? typedWeight(text, currencyCode) : text).replace(/[^\d.,]/g, '');
 
 /** What the typed packs come to, or why they are no quantity. Only an empty field is 0. */
 export function totalBaseFromStockLines(

@@ -1,12 +1,11 @@
 import { roundBaseQuantity, stockAfter } from '@/lib/quantities/base';
-import { TRANSFER_WHOLE_UNIT_MESSAGE } from '@/lib/quantities/entry';
+import { enteredQuantity, TRANSFER_WHOLE_UNIT_MESSAGE } from '@/lib/quantities/entry';
 import {
   type PackagingUnit,
   pickPackagingUnitForStockAdjust,
   toBaseQuantity,
   unitsPart,
 } from '@/lib/quantities/packaging';
-import { typedQuantity } from '@/lib/quantities/typed';
 import { type EntryProblem, NO_CHANGE } from './floor-adjustment';
 
 export const COUNT_BASE_STALE_TITLE = 'Recount needed';
@@ -51,7 +50,7 @@ export function planWarehouseAdjustment(
   entry: WarehouseEntry,
   holding: WarehouseHolding,
 ): EntryProblem | { quantity_change: number; count_base_quantity?: number } {
-  const typed = typedQuantity(entry.typed);
+  const typed = enteredQuantity(entry.typed);
   const isSet = entry.mode === 'set';
   if (typed === null || (isSet ? typed < 0 : typed === 0)) {
     const message = isSet ? 'Please enter a valid count of 0 or more' : 'Please enter a non-zero number';

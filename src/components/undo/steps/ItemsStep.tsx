@@ -4,9 +4,9 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Card, FilterChip, KIT_RADIUS } from '@/components/kit';
 import { RadioRow } from '@/components/kit/RadioRow';
+import { sanitizeQuantityInput } from '@/lib/cart/sell-quantity';
 import { formatCurrency } from '@/lib/money';
 import { roundBaseQuantity } from '@/lib/quantities/base';
-import { typedWeight } from '@/lib/quantities/typed-weight';
 import { sellableUndoPlaces } from '@/lib/sales/undo/goods';
 import type { UndoSaleInput } from '@/lib/sales/undo/sale';
 import type { UndoItemRow, UndoPick, undoStep2 } from '@/lib/sales/undo/steps';
@@ -44,8 +44,9 @@ export function ItemsStep({ sale, view, answers, takesEverything, currency, onCh
         const stepTo = (next: number) => () =>
           change({ text: String(roundBaseQuantity(Math.min(remaining, Math.max(0, next))) || '') });
         const typing = !takesEverything && {
+          // In a whole unit too: half a carton may come back.
           onChangeText: (text: string) =>
-            change({ text: (step < 1 ? typedWeight(text, currency) : text).replace(/[^\d.,]/g, '') }),
+            change({ text: sanitizeQuantityInput(text, true, step < 1 ? currency : null) }),
           onDecrease: quantity > 0 ? stepTo(quantity - step) : undefined,
           onIncrease: quantity < remaining ? stepTo(quantity + step) : undefined,
         };

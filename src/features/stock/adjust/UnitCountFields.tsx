@@ -3,11 +3,11 @@ import { AppText } from '@/components/base/Text';
 import { TextField } from '@/components/kit';
 import { Note } from '@/components/payments/Note';
 import { usePlace } from '@/components/place';
+import { sanitizeQuantityInput } from '@/lib/cart/sell-quantity';
 import {
   PLAIN_STOCK_UOM_ID,
   type StockCountUnit,
   type StockEntryLine,
-  sanitizeStockQtyInput,
   unitConversionHint,
 } from '@/lib/stock/count-units';
 import { useThemeColor } from '@/theme/theme-store';
@@ -38,7 +38,7 @@ export function UnitCountFields({ units, lines, onChange, spokenAs, disabled }: 
     const unit = units.length > 0 ? units.find(({ uomId }) => uomId === line.uomId) : PLAIN_UNIT;
     if (!unit) return null;
     const type = (text: string) => {
-      const qty = sanitizeStockQtyInput(text, unit.isFractional, currencyCode);
+      const qty = sanitizeQuantityInput(text, unit.isFractional, currencyCode);
       onChange(lines.map((other) => (other === line ? { ...line, qty } : other)));
     };
     return (

@@ -1,6 +1,6 @@
 import { formatGroupedQuantity, fromParts, inParts, roundBaseQuantity } from '@/lib/quantities/base';
+import { enteredQuantity } from '@/lib/quantities/entry';
 import { pluralUnit } from '@/lib/quantities/packaging';
-import { plainQuantityText } from '@/lib/quantities/typed';
 import type { IsolationBalanceRow } from '@/services/stock/isolation';
 
 export const ISOLATION_WRITE_OFF_LABEL = 'Write off';
@@ -34,7 +34,7 @@ export function isolationRowSubtitle(row: IsolationBalanceRow): string {
 }
 
 /** Not a number when it can't be read. */
-export const parseIsolationQty = (text: string): number => roundBaseQuantity(plainQuantityText(text));
+export const parseIsolationQty = (text: string): number => roundBaseQuantity(enteredQuantity(text) ?? Number.NaN);
 
 export function isolationQtyError(quantity: number, isolated: number): string | null {
   if (!(quantity > 0)) return 'Enter a quantity greater than 0.';
