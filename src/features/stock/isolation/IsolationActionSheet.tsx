@@ -5,9 +5,11 @@ import { Button, Sheet, TextField } from '@/components/kit';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
+import { usePlace } from '@/components/place';
 import { ChoiceChips } from '@/components/stock/ChoiceChips';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { formatObservedQuantity } from '@/lib/quantities/base';
+import { typedWeight } from '@/lib/quantities/typed-weight';
 import { messageOr } from '@/lib/values/error-message';
 import { type IsolationBalanceRow, releaseIsolationStock, writeOffIsolationStock } from '@/services/stock/isolation';
 import {
@@ -38,6 +40,7 @@ interface IsolationActionSheetProps {
 }
 
 export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: IsolationActionSheetProps) {
+  const { currencyCode } = usePlace();
   const [typed, setTyped] = useState(() => formatObservedQuantity(isolatedUnits(row)));
   const [reasonType, setReasonType] = useState('damage');
   const [notes, setNotes] = useState('');
@@ -80,7 +83,13 @@ export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: I
         <Note>
           {isWriteOff ? 'What is written off leaves your stock for good.' : 'What is released can be sold again.'}
         </Note>
-        <TextField label="Quantity" value={typed} keyboardType="decimal-pad" editable={!busy} onChangeText={setTyped} />
+        <TextField
+          label="Quantity"
+          value={typed}
+          keyboardType="decimal-pad"
+          editable={!busy}
+          onChangeText={(text) => setTyped(typedWeight(text, currencyCode))}
+        />
         {isWriteOff ? (
           <ChoiceChips label="Reason" value={reasonType} options={REASONS} disabled={busy} onChange={setReasonType} />
         ) : null}

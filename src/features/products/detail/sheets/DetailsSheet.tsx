@@ -5,10 +5,12 @@ import { Button, FilterChip, Sheet, TextField } from '@/components/kit';
 import { askToDrop } from '@/components/navigation/use-leave-question';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { usePlace } from '@/components/place';
 import { useScan } from '@/components/shortcuts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { allocateUniqueSku } from '@/lib/catalog/product-codes';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
+import { typedWeight } from '@/lib/quantities/typed-weight';
 import { isSame } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { findProductBySku } from '@/services/catalog/product-service/identifiers';
@@ -48,6 +50,7 @@ function generateSku({ product, outlet }: Workspace, typedName: string): Promise
 export function DetailsSheet(workspace: Workspace) {
   const { product, model, outlet, reload, openSheet } = workspace;
   const shelfLabels = useShelfLabels(outlet?.storeId);
+  const { currencyCode } = usePlace();
   const [opened] = useState(() => openDetailsForm(product, model.units));
   const [form, setForm] = useState(opened);
   const [errors, setErrors] = useState<DetailsErrors>({});
@@ -111,6 +114,9 @@ export function DetailsSheet(workspace: Workspace) {
           keyboardType="decimal-pad"
           error={errors.threshold}
           {...text('threshold')}
+          onChangeText={(typed) =>
+            change({ threshold: form.thresholdUnit?.isFractional ? typedWeight(typed, currencyCode) : typed })
+          }
         />
         <View style={layout.wrap}>
           {stackRowsToPackagingUnits(model.units).map((unit) => (

@@ -3,6 +3,7 @@ import type { WorkspaceUnit } from '@/lib/catalog/workspace/data';
 import type { ScreenProduct } from '@/lib/catalog/workspace/screen-product';
 import { addCalendarDay } from '@/lib/dates/calendar-date';
 import { unformatMoney } from '@/lib/money';
+import { enteredQuantity } from '@/lib/quantities/entry';
 import {
   fromBaseQuantityForEdit,
   type PackagingUnit,
@@ -54,7 +55,7 @@ export function openDetailsForm(product: ScreenProduct, stack: readonly Workspac
   };
 }
 
-const thresholdOf = (form: DetailsForm) => Number(unformatMoney(form.threshold));
+const thresholdOf = (form: DetailsForm) => enteredQuantity(unformatMoney(form.threshold) || '0') ?? Number.NaN;
 
 export function validateDetailsForm(form: DetailsForm): DetailsErrors {
   const day = normalizeExpiresOn(form.expiresOn);
