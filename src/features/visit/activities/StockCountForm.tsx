@@ -3,7 +3,10 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Button, Card, TextField } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
+import { usePlace } from '@/components/place';
 import { buildStockCountPayload, type CountUom, cycleCountUom, defaultCountUom } from '@/lib/field/activities';
+import { enteredQuantity } from '@/lib/quantities/entry';
+import { typedWeight } from '@/lib/quantities/typed-weight';
 import { useThemeColor } from '@/theme/theme-store';
 import { type ActivityFormProps, ActivityFrame, StickyCta, VanBagTickList } from './parts';
 import { useRecord } from './use-record';
@@ -14,6 +17,7 @@ export function StockCountForm(form: ActivityFormProps) {
   const [typed, setTyped] = useState<Readonly<Record<string, string>>>({});
   const [chosen, setChosen] = useState<Readonly<Record<string, CountUom | null>>>({});
   const { isSaving, record } = useRecord(form, 'stock_count');
+  const { currencyCode } = usePlace();
   const rows = products.ticked.map((item) => {
     const id = item.product_id;
     const uoms = products.uomsOf(id);
@@ -36,7 +40,7 @@ export function StockCountForm(form: ActivityFormProps) {
           name,
           uom_id: uom?.uom_id,
           uom_name: uom?.label,
-          qty,
+          qty: enteredQuantity(qty) ?? Number.NaN,
         })),
       }),
     );
@@ -53,7 +57,7 @@ export function StockCountForm(form: ActivityFormProps) {
           <CountRow
             key={row.id}
             {...row}
-            onType={(qty) => setTyped({ ...typed, [row.id]: qty })}
+            onType={(qty) => setTyped({ ...typed, [row.id]: typedWeight(qty, currencyCode) })}
             onCycle={() => setChosen({ ...chosen, [row.id]: cycleCountUom(row.uom?.uom_id, row.uoms) })}
           />
         ))}
