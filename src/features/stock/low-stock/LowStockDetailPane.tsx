@@ -68,7 +68,7 @@ function NextSteps({ row: { product, place, needsOpening }, stacked }: { row: Lo
           title={actorStockCtaPresentation(step).label}
           accessibilityLabel={step === 'opening' ? `Opening stock for ${product.name}` : undefined}
           fullWidth={stacked}
-          onPress={() => router.push(actorStockCtaPath(step, product.id, isFloor ? {} : { toPlaceId: place.id }))}
+          onPress={() => router.push(actorStockCtaPath(step, product.id, { toPlaceId: place.id }))}
         />
       ) : null}
       {mayCount ? (
