@@ -8,7 +8,7 @@ import { Loaded } from '@/components/data';
 import { Button, EmptyState, KIT_WIDE_BREAKPOINT, StatusBadge } from '@/components/kit';
 import { LongList, RowText } from '@/components/kit/LongList';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { formatProductExpiry } from '@/lib/catalog/expiry';
+import { formatProductExpiry, normalizeExpiryKind } from '@/lib/catalog/expiry';
 import type { WarehouseStockRow } from '@/services/stock/warehouse-stock';
 import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -87,7 +87,11 @@ function ProductCard({ product }: { product: WarehouseStockRow }) {
           {facts.filter(Boolean).join(' · ')}
         </RowText>
         {product.expires_on ? (
-          <StatusBadge tone="danger" icon="calendar-outline" label={formatProductExpiry(product.expires_on)} />
+          <StatusBadge
+            tone="danger"
+            icon="calendar-outline"
+            label={formatProductExpiry(product.expires_on, normalizeExpiryKind(product.expiry_kind))}
+          />
         ) : null}
       </View>
       {canViewCosts ? (
