@@ -33,3 +33,26 @@ it('lists each line of a standing return once, however often it is queued', asyn
   ]);
   expect([filterReturnLog(log, 'CARD')[0]?.id, filterReturnLog(log, '', 'oil').length]).toEqual(['old', 1]);
 });
+
+it.each([
+  ['tin', 12, 1],
+  ['carton', 1, 1 / 12],
+])('adds up a carton and four tins that came back in tins, where stock is kept by the %s', async (_, carton, tin) => {
+  const db = await getLocalDb();
+  await db.runAsync(
+    `INSERT INTO product_uom_stacks (id, product_id, uom_id, conversion_factor) VALUES ('1', 'milk', 'carton', ?), ('2', 'milk', 'tin', ?)`,
+    [carton, tin],
+  );
+  await db.execAsync(`
+    INSERT INTO global_units (id, name, abbreviation) VALUES ('carton', 'Carton', 'ctn'), ('tin', 'Tin', 'tin');
+    INSERT INTO transactions (id, store_id, payment_status, metadata) VALUES ('r', 's', 'completed', '{"type":"return"}')`);
+  for (const [id, quantity, base] of [
+    ['a', -1, -carton],
+    ['b', -4, Number((-4 * tin).toFixed(4))],
+  ] as const)
+    await db.runAsync(
+      `INSERT INTO transaction_items (id, transaction_id, product_id, quantity, base_quantity) VALUES (?, 'r', 'milk', ?, ?)`,
+      [id, quantity, base],
+    );
+  expect(buildProductReturnSummaries(await queryReturnLines('s'))).toMatchObject([{ units: 16 }]);
+});
