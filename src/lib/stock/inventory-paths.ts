@@ -27,9 +27,9 @@ export const stockPlacePath = (placeId: string) => `/stockloom/places/${encodeUR
 /** Without a warehouse there is nothing to transfer from. */
 export function inventoryGridAdjustPath(
   productId: string,
-  rights: { canManageProducts: boolean; canAdjustStock: boolean; hasWarehouse: boolean },
+  rights: { canTransfer: boolean; canAdjustStock: boolean; hasWarehouse: boolean },
 ): string | null {
-  if (rights.canManageProducts && rights.hasWarehouse) return inventoryTransferPath(productId);
+  if (rights.canTransfer && rights.hasWarehouse) return inventoryTransferPath(productId);
   return rights.canAdjustStock ? inventoryAdjustPath(productId) : null;
 }
 

@@ -8,6 +8,7 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportScreenLayout, type ReportStatCard } from '@/components/report';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useWarehouseAvailability } from '@/components/stock/use-warehouse-availability';
+import { canChangeProducts } from '@/lib/catalog/product-permissions';
 import {
   formatReorderQty,
   formatReportOnHandQty,
@@ -103,8 +104,8 @@ function AlertRows({ rows }: { rows: readonly StockRow[] }) {
   const { can } = usePermission();
   const { hasWarehouseNodes, isLoading } = useWarehouseAvailability();
   const rights = {
-    canManageProducts: can('products', 'update'),
-    canAdjustStock: can('inventory', 'adjust'),
+    canTransfer: can('inventory', 'transfer') || can('warehouse', 'transfer_out'),
+    canAdjustStock: can('inventory', 'adjust') || canChangeProducts(can),
     hasWarehouse: hasWarehouseNodes || isLoading,
   };
   if (rows.length === 0) return <EmptyState icon="search" title="No product matches." />;
