@@ -4,6 +4,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { useLocalData } from '@/components/data';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import { canChangeProducts } from '@/lib/catalog/product-permissions';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { buildInventoryCsv } from '@/lib/stock/grid/columns';
 import type { InventoryStockFilter } from '@/lib/stock/grid/row';
@@ -31,12 +32,14 @@ const FIRST_FILTERS: Filters = { search: '', stockFilter: 'all', activityFilter:
 export function useInventoryGrid(storeId: string) {
   const { can } = usePermission(storeId);
   const canViewCosts = useCanViewCosts(storeId);
-  const canAdjust = can('inventory', 'adjust') || can('inventory', 'update');
   const [filters, setFilters] = useState(FIRST_FILTERS);
   const [warehouseAdjustment, setWarehouseAdjustment] = useState<{ productId: string; locationId: string } | null>(
     null,
   );
   const { plan, hasOtherPlaces, ...place } = useGridScope(storeId);
+  // Who keeps the products may correct the Floor, and no other place.
+  const keepsFloor = place.scope.kind !== 'warehouse' && canChangeProducts(can);
+  const canAdjust = keepsFloor || can('inventory', 'adjust') || can('inventory', 'update');
   const canTransfer = hasOtherPlaces && (can('inventory', 'transfer') || can('warehouse', 'transfer_out'));
   const list = useGridRows(plan, { storeId, ...filters });
   // The figures look at every product, and the one connection should bring the first rows first.
