@@ -27,7 +27,9 @@ export function useLocationScope() {
 /** The outlet's warehouses as the server lists them; the device's own until it has, and when it can't. */
 export function useDefaultWarehouse(scope: ReturnType<typeof useLocationScope>) {
   const key = scope.storeId && !scope.isLoading ? `${scope.storeId}:${scope.accessibleWarehouseIds}` : null;
-  const listed = useServerData(key, () => getWarehouses({ suppressPermissionDenied: true }));
+  const listed = useServerData(key, () =>
+    getWarehouses({ storeId: scope.storeId ?? undefined, suppressPermissionDenied: true }),
+  );
   const warehouses: readonly AccessibleWarehouse[] = listed.data ?? scope.warehouses;
   const defaultWarehouse = warehouses.find((warehouse) => warehouse.is_default) ?? warehouses[0] ?? null;
   return { warehouses, defaultWarehouse, refresh: listed.retry };

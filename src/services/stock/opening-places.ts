@@ -16,7 +16,7 @@ const asPlaces = (warehouses: readonly { id: string; name: string | null; code: 
 
 /** Those that the server lists for this person, too; without it none, since nobody else can say who may put goods there. */
 async function openWarehouses(storeId: string, merchantId: string): Promise<OpeningPlace[]> {
-  const listed = await withinServerWait(getWarehouses({ suppressPermissionDenied: true })).catch(() => []);
+  const listed = await withinServerWait(getWarehouses({ storeId, suppressPermissionDenied: true })).catch(() => []);
   const allowed = new Set(listed.map(({ id }) => id));
   const serving = await getWarehouseLocationsForMerchant(merchantId, storeId);
   return asPlaces(serving.filter(({ id }) => allowed.has(id)));

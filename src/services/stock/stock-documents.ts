@@ -1,5 +1,5 @@
 import type { ReceivePreview, ServerTransfer } from '@/lib/stock/transfer';
-import { apiClient } from '@/services/api';
+import { apiClient, ofOutlet } from '@/services/api';
 import { requestSync } from '@/services/local-write';
 import { localDataEvents } from '@/stores/local-data-events';
 
@@ -56,11 +56,10 @@ async function create<Made>(kind: string, request: { idempotency_key?: string })
 }
 
 /** The server takes each step of a document once, however often it is asked. */
-async function advance<Document>(kind: string, id: string, step: string): Promise<Document> {
+async function advance<Document>(kind: string, id: string, step: string, storeId?: string): Promise<Document> {
+  const path = `/warehouse/${kind}/${encodeURIComponent(id)}/${step}`;
   try {
-    return await apiClient.post<Document>(`/warehouse/${kind}/${encodeURIComponent(id)}/${step}`, {}, undefined, {
-      retry: 'idempotent',
-    });
+    return await apiClient.post<Document>(path, {}, ofOutlet(storeId), { retry: 'idempotent' });
   } finally {
     // Also without an answer the goods may have moved.
     requestSync();
@@ -69,13 +68,17 @@ async function advance<Document>(kind: string, id: string, step: string): Promis
 }
 
 export const createConsignment = (request: NewConsignment) => create<Consignment>('consignments', request);
-export const receiveConsignment = (id: string) => advance<Consignment>('consignments', id, 'receive');
+/** Without its outlet it is looked for at the session's, which another tab may have moved. */
+export const receiveConsignment = (id: string, storeId?: string) =>
+  advance<Consignment>('consignments', id, 'receive', storeId);
 
-/** The open outlet's: those that aren't posted yet and the newest of the others, newest first. */
-export const listConsignments = () => apiClient.get<Consignment[]>('/warehouse/consignments');
+/** The outlet's: those that aren't posted yet and the newest of the others, newest first. */
+export const listConsignments = (storeId?: string) =>
+  apiClient.get<Consignment[]>('/warehouse/consignments', ofOutlet(storeId));
 
-/** Those that leave the open outlet or come to it, and haven't arrived. They come without their items. */
-export const listOpenTransfers = () => apiClient.get<Omit<ServerTransfer, 'items'>[]>('/warehouse/transfers');
+/** Those that leave the outlet or come to it, and haven't arrived. They come without their items. */
+export const listOpenTransfers = (storeId?: string) =>
+  apiClient.get<Omit<ServerTransfer, 'items'>[]>('/warehouse/transfers', ofOutlet(storeId));
 
 export interface TransferOutlet {
   id: string;

@@ -32,8 +32,15 @@ export interface LocationAvailability {
 }
 
 /** `place` is "floor" or a place's id. */
-export const getLocationAvailability = (place: string, productId: string): Promise<LocationAvailability> =>
-  apiClient.get(`/warehouse/locations/${encodeURIComponent(place)}/availability/${encodeURIComponent(productId)}`);
+export const getLocationAvailability = (
+  place: string,
+  productId: string,
+  storeId?: string,
+): Promise<LocationAvailability> =>
+  apiClient.get(
+    `/warehouse/locations/${encodeURIComponent(place)}/availability/${encodeURIComponent(productId)}`,
+    ofOutlet(storeId),
+  );
 
 export interface WarehouseFields {
   name: string;

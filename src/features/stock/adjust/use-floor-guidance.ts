@@ -18,7 +18,7 @@ export function useFloorGuidance({ storeId, productId, isOpening, mayRead, stack
   const isAsked = mayRead && !isOpening && storeId && productId;
   const { data: floor } = useServerData(
     isAsked ? `availability:${storeId}:${productId}` : null,
-    () => getLocationAvailability('floor', productId ?? ''),
+    () => getLocationAvailability('floor', productId ?? '', storeId),
     STOCK_TABLES,
   );
   if (isOpening) return 'Count what is on the shelf now. This is the first stock for this product.';

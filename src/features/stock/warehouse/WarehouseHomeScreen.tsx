@@ -128,9 +128,9 @@ function UnderWay({ storeId }: { storeId: string }) {
   const open = useServerData(
     `warehouse-under-way:${storeId}:${isBuyer}`,
     async () => ({
-      transfers: await warehouseService.listOpenTransfers(),
+      transfers: await warehouseService.listOpenTransfers(storeId),
       deliveries: isBuyer
-        ? (await warehouseService.listConsignments()).filter(({ status }) => !isDeliveryPosted(status))
+        ? (await warehouseService.listConsignments(storeId)).filter(({ status }) => !isDeliveryPosted(status))
         : [],
     }),
     [STOCK_DOCUMENTS],

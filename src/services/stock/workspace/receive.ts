@@ -124,7 +124,7 @@ async function postConsignment(
   try {
     const made = await createConsignment(request);
     id = made.id;
-    const received = await receiveConsignment(id);
+    const received = await receiveConsignment(id, request.store_id);
     const posted =
       postedGoodsOf(received) ?? postedGoodsOf(made) ?? (firstSent ? { ...wanted, lines: firstSent } : wanted);
     return { id, posted, isOther: !areSameGoods(posted.lines, wanted.lines) };

@@ -52,7 +52,7 @@ export async function saveTransfer(
   // Not checked against the source again: what was shipped is no longer there.
   if (isUnfinished && isSameTransfer(earlier.input, input)) return finish(context, earlier);
 
-  const request = (await checkPlaces(input, ends)) ?? planTransfer(context.storeId, snapshot, input);
+  const request = (await checkPlaces(context.storeId, input, ends)) ?? planTransfer(context.storeId, snapshot, input);
   if ('reason' in request) return request;
   const stopped = isUnfinished ? await takeBackUnfinishedTransfer(context) : null;
   if (stopped) return stopped;
@@ -105,14 +105,18 @@ function madeBefore(transfer: object): UnfinishedTransfer {
 export const isSameTransfer = (a: TransferInput, b: TransferInput): boolean =>
   a.fromPlaceId === b.fromPlaceId && a.toPlaceId === b.toPlaceId && areSameGoods(a.lines, b.lines);
 
-async function checkPlaces(input: TransferInput, ends: readonly StockloomPlace[]): Promise<CommandFailure | null> {
+async function checkPlaces(
+  storeId: string,
+  input: TransferInput,
+  ends: readonly StockloomPlace[],
+): Promise<CommandFailure | null> {
   const problem = transferRouteError(input);
   if (problem) return refusal(problem);
   if (ends.length < 2) return refusal('Pick Floor, a warehouse, or Van Inventory.');
   const warehouses = ends.filter((place) => place.locationType === 'warehouse');
   if (warehouses.length === 0) return null;
   try {
-    const listed = await getWarehouses({ suppressPermissionDenied: true });
+    const listed = await getWarehouses({ storeId, suppressPermissionDenied: true });
     const areListed = warehouses.every((place) => listed.some(({ id }) => id === place.id));
     return areListed ? null : refusal('Warehouse is not assigned to this outlet.');
   } catch (error) {

@@ -50,7 +50,7 @@ function Deliveries() {
   const canViewCosts = useCanViewCosts();
   const timezone = useStoreTimezone(storeId);
   const mayPost = canReceiveStock(can);
-  const entries = useServerData(storeId || null, () => warehouseService.listConsignments(), [STOCK_DOCUMENTS]);
+  const entries = useServerData(storeId || null, () => warehouseService.listConsignments(storeId), [STOCK_DOCUMENTS]);
   const [search, setSearch] = useState('');
   const [chip, setChip] = useState<(typeof CHIPS)[number]>(CHIPS[0]);
   const [posting, alone] = useOneAtATime();
@@ -71,7 +71,7 @@ function Deliveries() {
 
   const post = ({ id, reference_number }: Consignment) =>
     alone(() =>
-      warehouseService.receiveConsignment(id).then(
+      warehouseService.receiveConsignment(id, storeId).then(
         () => showSuccessToast(`${reference_number || 'The entry'} is in the warehouse.`),
         (error) => showError('Error', messageOr(error, 'Failed to post the entry')),
       ),
