@@ -13,8 +13,11 @@ it('supplies 1.255 of 5 kg where people pay in francs and type “1,255”, and 
       <SupplyRow name="Onions" note="5 kg" ordered={5} onChange={onChange} />
     </PlaceOf>,
   );
-  fireEvent.change(screen.getByRole('textbox', { name: 'Supplied Onions' }), { target: { value: '1,255' } });
+  const supplied = screen.getByRole('textbox', { name: 'Supplied Onions' });
+  fireEvent.change(supplied, { target: { value: '1,255' } });
   expect(onChange).toHaveBeenCalledWith({ reason: '', quantity: 1.255 });
+  fireEvent.change(supplied, { target: { value: '1/2' } });
+  expect(onChange).toHaveBeenLastCalledWith({ reason: '', quantity: 0.5 });
 });
 
 it('says that 37 bags of an ordered pallet were taken for all of it', () => {

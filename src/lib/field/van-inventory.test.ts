@@ -37,6 +37,7 @@ it('takes an emptied field for none in a settlement, and for a question in the w
   });
   const problem = (text: string) => ({ problem: text });
   expect(readTypedVanCount('settle', draft, typed(''))).toEqual({ cashCountedCents: 13, countedByProduct: { p: 0 } });
+  expect(readTypedVanCount('settle', draft, typed('1/2'))).toMatchObject({ countedByProduct: { p: 0.5 } });
   expect(readTypedVanCount('settle', draft, typed())).toEqual(problem('Enter how many Rice came back.'));
   expect(readTypedVanCount('weekly', draft, typed(' '))).toEqual(problem('Enter how many Rice you counted.'));
   expect(readTypedVanCount('weekly', draft, typed('1', '-1'))).toEqual(problem('Enter the cash you counted.'));

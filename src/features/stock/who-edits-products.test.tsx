@@ -1,0 +1,44 @@
+// @vitest-environment jsdom
+import { fireEvent, screen } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { renderOnDevice } from '@/components/testing';
+import { clearEffectivePermissionsMemory } from '@/services/access/permissions';
+import { sync, withWarehouse } from '@/services/stock/workspace/testing';
+import { useAuthStore } from '@/stores/auth-store';
+import { rightsOfMicroRole } from '../../../server/auth/micro-roles';
+import { TINY } from '../../../server/testing';
+import { InventoryScreen } from './inventory/InventoryScreen';
+import { InventoryLowStockScreen } from './low-stock/InventoryLowStockScreen';
+
+const push = vi.hoisted(() => vi.fn());
+vi.mock('expo-router', () => ({
+  ...{ useSegments: () => [], useLocalSearchParams: () => ({}), usePathname: () => '/x', useSitemap: () => null },
+  ...{ useNavigation: () => ({ addListener: () => () => {}, isFocused: () => true }), useIsFocused: () => true },
+  ...{ useRouter: () => ({ push, back() {} }), router: { push, back() {}, dismissTo() {}, canGoBack: () => false } },
+}));
+
+const server = withWarehouse();
+const { storeId, cashier, products } = TINY;
+const [cocoa] = products;
+
+beforeEach(async () => {
+  const keeper = { id: cashier.memberId, role: 'cashier', pack_rights: rightsOfMicroRole('products') };
+  server().store.change({}, (write) => {
+    write.put('store_members', keeper);
+    write.put('products', { id: cocoa.id, low_stock_threshold: 500 });
+  });
+  clearEffectivePermissionsMemory();
+  await sync();
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+});
+
+it.each([
+  ['the table of the inventory', InventoryScreen, 'Adjust Floor stock'],
+  ['what runs low', InventoryLowStockScreen, null],
+])('a cashier who may edit products is led from %s to correct the Floor', async (_, Screen, step) => {
+  renderOnDevice(<Screen />);
+  fireEvent.click(await screen.findByText(cocoa.name));
+  if (step) fireEvent.click(await screen.findByRole('button', { name: step }));
+  expect(push).toHaveBeenLastCalledWith(`/inventory-adjust?productId=${cocoa.id}`);
+  expect(screen.queryByText(/read-only here/)).toBeNull();
+});
