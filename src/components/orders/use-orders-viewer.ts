@@ -1,6 +1,7 @@
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { useLeaveWhenRefused, useTillReportGate } from '@/components/report/use-till-report-gate';
+import { useShiftStart } from '@/components/undo/shift';
 import { canAssignOrdersToOtherStaff } from '@/lib/orders/list-scope';
 import { useFulfilmentMode } from './use-fulfilment-mode';
 
@@ -19,6 +20,7 @@ export function useOrdersViewer() {
     jobRole: role,
     timezone,
     today: useBusinessToday(timezone),
+    shiftStartedAt: useShiftStart(gate.storeId, gate.userId),
     canFulfil,
     canTakePayment: can('payments', 'process'),
     canViewAll: can('orders', 'read_all') || can('sales', 'read_all'),

@@ -8,6 +8,7 @@ import { loadUndoSaleScreenInput } from '@/services/sales/undo';
 import { refreshCustomerDebtsBeforePayment, staleBalanceNote } from '@/services/sync/pre-payment-refresh';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
+import { readShiftStart } from './shift';
 import { UndoSaleWizard } from './UndoSaleWizard';
 
 interface UndoSaleProps {
@@ -26,19 +27,22 @@ export function UndoSale({ saleId, ...rest }: UndoSaleProps) {
 
 const refreshDebts = async () => staleBalanceNote(await refreshCustomerDebtsBeforePayment());
 
+function noteFailure(error: unknown): null {
+  console.error('[undo] The sale could not be read:', error);
+  return null;
+}
+
 function OpenUndo({ saleId, storeId, currencyCode, onClose, onTimeline }: UndoSaleProps & { saleId: string }) {
   const colors = useThemeColor();
   const user = useAuthStore((state) => state.user);
   const { gateRole: role, can, loading } = usePermission(storeId);
   const [input, setInput] = useState<UndoSaleInput | null>(null);
 
-  const load = useEffectEvent(() => {
+  const load = useEffectEvent(async () => {
     const name = [user?.first_name, user?.last_name].filter(Boolean).join(' ') || user?.username || null;
-    const actor = { role, name, userId: user?.id ?? null, canRefund: can('orders', 'refund') };
-    return loadUndoSaleScreenInput({ storeId, saleId, actor }, refreshDebts).catch((error) => {
-      console.error('[undo] The sale could not be read:', error);
-      return null;
-    });
+    const shiftStartedAt = user && (await readShiftStart(storeId, user.id));
+    const actor = { role, name, userId: user?.id ?? null, canRefund: can('orders', 'refund'), shiftStartedAt };
+    return loadUndoSaleScreenInput({ storeId, saleId, actor }, refreshDebts);
   });
   const giveUp = useEffectEvent(() => {
     showWarningToast('Could not open Undo sale');
@@ -48,7 +52,9 @@ function OpenUndo({ saleId, storeId, currencyCode, onClose, onTimeline }: UndoSa
   useEffect(() => {
     if (!isWanted) return;
     let isCurrent = true;
-    void load().then((loaded) => isCurrent && (loaded ? setInput(loaded) : giveUp()));
+    void load()
+      .catch(noteFailure)
+      .then((loaded) => isCurrent && (loaded ? setInput(loaded) : giveUp()));
     return () => {
       isCurrent = false;
     };

@@ -2,14 +2,17 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, it } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
+import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
+import { UNDO_REASONS } from '@/lib/sales/undo/sale';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../server/testing';
 import { goOffline, goOnline } from '../../../test/offline';
 import { undo } from '../../../test/undo';
+import { UndoSale } from './UndoSale';
 import { UndoSaleWizard } from './UndoSaleWizard';
 
 const { storeId, cashier, owner, walkInId, products } = TINY;
@@ -85,4 +88,21 @@ it('takes a typed “1/2” for a half, and never for 12', async () => {
   fireEvent.click(await screen.findByText('Return some items'));
   fireEvent.change(await screen.findByLabelText('Quantity for Cocoa'), { target: { value: '1/2' } });
   screen.getByText('Only whole ones can come back.');
+});
+
+it.each([
+  ['while their day runs', 'open', 0],
+  ['not once they have ended it', 'checked_out', 2],
+])('a sales rep returns a sale of their own %s', async (_, status, refused) => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'agent' }));
+  await runSyncCycle('manual');
+  const begun = new Date(Date.now() - 60_000).toISOString();
+  await (await getLocalDb()).runAsync(
+    `INSERT INTO agent_duty_sessions (id, store_id, agent_user_id, status, checkin_at) VALUES ('day', ?, ?, ?, ?)`,
+    [storeId, cashier.id, status, begun],
+  );
+  const saleId = await sell(cocoaFor(1200, 'cash'));
+  renderOnDevice(<UndoSale saleId={saleId} storeId={storeId} onClose={() => {}} />);
+  await screen.findByText('Return everything', {}, { timeout: 5000 });
+  expect(screen.queryAllByText(UNDO_REASONS.shiftClosed)).toHaveLength(refused);
 });

@@ -1,17 +1,25 @@
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
-import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
+import { wholeCents } from '@/lib/sales/cents';
 import { mayOfferUndoSale } from '@/lib/sales/undo/approval';
 
-export function mayUndoOrder(
-  order: { cashierId: string | null; createdAt: string },
-  { can, role, userId, timezone, today }: OrdersViewer,
-): boolean {
+interface UndoableOrder {
+  cashierId: string | null;
+  createdAt: string;
+  fulfillmentStatus: string | null;
+  totalCents: number;
+  unpaidShortSupplyCents?: number;
+  owedCents: number;
+}
+
+export function mayUndoOrder(order: UndoableOrder, { can, role, userId, shiftStartedAt }: OrdersViewer): boolean {
   return mayOfferUndoSale({
     canRefund: can('orders', 'refund'),
     role,
     userId,
     sellerId: order.cashierId,
-    repShiftStartedAt: storeLocalDayBounds(today, timezone).startIso,
+    repShiftStartedAt: shiftStartedAt,
     saleAt: order.createdAt,
+    fulfillmentStatus: order.fulfillmentStatus,
+    paidCents: order.totalCents - wholeCents(order.unpaidShortSupplyCents) - order.owedCents,
   });
 }

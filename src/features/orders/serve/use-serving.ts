@@ -6,6 +6,7 @@ import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { askPerson } from '@/components/payments/ask-person';
 import { toggled } from '@/lib/orders/report/filters';
+import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketCommand } from '@/lib/orders/tickets/types';
 import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { takesMobileMoney } from '@/services/settings/pos-payment-policy';
@@ -43,7 +44,9 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
     const entries = entriesById[ticket.id] ?? NO_ENTRIES;
     const enter = (change: Partial<Entries>) =>
       setEntriesById((all) => ({ ...all, [ticket.id]: { ...(all[ticket.id] ?? NO_ENTRIES), ...change } }));
-    const canUndo = mayUndoOrder({ cashierId: ticket.cashierId, createdAt: ticket.placedAt }, viewer);
+    const { totalCents, shortSupplyCents: unpaidShortSupplyCents } = ticket.charges;
+    const cents = { totalCents, unpaidShortSupplyCents, owedCents: outstandingCentsOf(ticket.money) };
+    const canUndo = mayUndoOrder({ ...ticket, createdAt: ticket.placedAt, ...cents }, viewer);
     const fail = (message: string) => {
       setFailure({ ticketId: ticket.id, message });
       showWarningToast(message);

@@ -8,9 +8,10 @@ import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayme
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { RepBookingEditModal } from '@/components/undo/booking/RepBookingEditModal';
+import { useShiftStart } from '@/components/undo/shift';
 import { UndoSale } from '@/components/undo/UndoSale';
-import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { isEditablePosOrder } from '@/lib/orders/editable-order';
+import { orderMoneyFigures } from '@/lib/orders/linked-money';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { canRecordPaymentFollowUp } from '@/lib/receivables/follow-up/tickets';
 import { salesTicketOwedByBuyerCents } from '@/lib/sales/cover';
@@ -32,8 +33,9 @@ const FINISHED_STAGES = ['', 'not_required', 'cancelled', 'canceled', 'delivered
 
 /** What this person may do with a sale, and the dialogs in which it is done. The list follows their writes by itself. */
 export function useSaleActions(report: OrderReport) {
-  const { gate, timezone, today } = report;
+  const { gate } = report;
   const { can, role, userId, currencyCode } = gate;
+  const shiftStartedAt = useShiftStart(gate.storeId, userId);
   const screenExists = useScreenExists();
   const [open, setOpen] = useState<{ dialog: Dialog; row: OrderReportRow } | null>(null);
   const close = () => setOpen(null);
@@ -46,8 +48,11 @@ export function useSaleActions(report: OrderReport) {
       role,
       userId,
       sellerId: row.cashierId,
-      repShiftStartedAt: storeLocalDayBounds(today, timezone).startIso,
-      saleAt: row.orderDate,
+      repShiftStartedAt: shiftStartedAt,
+      saleAt: row.createdAt,
+      fulfillmentStatus: row.fulfillmentStatus,
+      paidCents:
+        row.totalCents - row.unpaidShortSupplyCents - orderMoneyFigures(row, { settled: row.buyerPaid }).owedCents,
     });
 
   function actionsOf(row: OrderReportRow) {

@@ -1,3 +1,4 @@
+import { fulfilmentPipelineBucket } from '@/lib/orders/pipeline-buckets';
 import { wordOf } from '@/lib/values/words';
 import { UNDO_REASONS, type UndoPinRole } from './sale';
 import { canonicalMethod } from './tenders';
@@ -16,7 +17,23 @@ export function undoActorBucket(role: unknown) {
   return buckets.find((bucket) => BUCKETS[bucket].includes(wordOf(role))) ?? 'other';
 }
 
-/** Without the right to refund, a sales rep may still undo what they sold in the shift that they are on. */
+export type UndoStage = 'placed' | 'preparing' | 'out' | 'handed';
+
+export function undoStageOf(fulfillmentStatus: string | null | undefined): UndoStage {
+  if (['shipped', 'out_for_delivery'].includes(wordOf(fulfillmentStatus).replaceAll('-', '_'))) return 'out';
+  const bucket = fulfilmentPipelineBucket(fulfillmentStatus);
+  if (bucket === null) return 'handed';
+  return bucket === 'new' ? 'placed' : 'preparing';
+}
+
+/** A shift's end counts goods and money. An order that holds neither is called off on any day; one that is packed waits. */
+export const isOutsideShifts = (stage: UndoStage, paidCents: number): boolean =>
+  (stage === 'placed' || stage === 'out') && paidCents <= 0;
+
+/**
+ * Without the right to refund, a sales rep may still undo what they sold in the shift that they are on, and call off what
+ * they booked before it.
+ */
 export function mayOfferUndoSale(check: {
   canRefund: boolean;
   role?: string | null;
@@ -24,9 +41,12 @@ export function mayOfferUndoSale(check: {
   sellerId?: string | null;
   repShiftStartedAt?: string | null;
   saleAt?: string | null;
+  fulfillmentStatus?: string | null;
+  paidCents: number;
 }): boolean {
   if (check.canRefund) return true;
   if (undoActorBucket(check.role) !== 'rep' || !check.userId || check.userId !== check.sellerId) return false;
+  if (isOutsideShifts(undoStageOf(check.fulfillmentStatus), check.paidCents)) return true;
   return Date.parse(check.saleAt ?? '') >= Date.parse(check.repShiftStartedAt ?? '');
 }
 

@@ -1,8 +1,6 @@
-import { fulfilmentPipelineBucket } from '@/lib/orders/pipeline-buckets';
-import { wordOf } from '@/lib/values/words';
 import { sumCents } from '../cents';
 import { isVoidStatus } from '../void-rules';
-import { undoActorBucket } from './approval';
+import { isOutsideShifts, type UndoStage, undoActorBucket, undoStageOf } from './approval';
 import { type AskedLine, remainingOf, stockRowsOf } from './goods';
 import { allocateMoney, type MoneyRequest, openDebtCents } from './money';
 import { UNDO_REASONS, type UndoOptionId, type UndoPinRole, type UndoSaleInput, undoSkipsItemStep } from './sale';
@@ -58,17 +56,8 @@ export function planUndo(sale: UndoSaleInput, request?: UndoRequest) {
 
 const goodsOf = ({ lines }: UndoSaleInput) => lines.filter((line) => !line.notSupplied);
 
-type Stage = 'placed' | 'preparing' | 'out' | 'handed';
-
-function stageOf({ fulfillmentStatus }: UndoSaleInput): Stage {
-  if (['shipped', 'out_for_delivery'].includes(wordOf(fulfillmentStatus).replaceAll('-', '_'))) return 'out';
-  const bucket = fulfilmentPipelineBucket(fulfillmentStatus);
-  if (bucket === null) return 'handed';
-  return bucket === 'new' ? 'placed' : 'preparing';
-}
-
 function optionsOf(sale: UndoSaleInput, hasWriteOff: boolean): UndoOption[] {
-  const stage = stageOf(sale);
+  const stage = undoStageOf(sale.fulfillmentStatus);
   const ofReturn = returnVerdict(sale, stage, hasWriteOff);
   const verdicts: [UndoOptionId, Verdict][] = [
     ['return_some', ofReturn],
@@ -86,7 +75,7 @@ function optionsOf(sale: UndoSaleInput, hasWriteOff: boolean): UndoOption[] {
       ['cancel_refused_at_door', doorVerdict(sale, stage)],
     );
   }
-  const refusal = refusalOfActor(sale);
+  const refusal = refusalOfActor(sale, stage);
   return verdicts.map(([id, verdict]) => {
     const { reason = null, needsPin = null, pinReason = null, needsManagerApproval = false } = refusal ?? verdict;
     return { id, label: LABELS[id], allowed: reason === null, reason, needsPin, pinReason, needsManagerApproval };
@@ -99,10 +88,11 @@ function roleOf({ actor }: UndoSaleInput) {
   return actor.canRefund && (bucket === 'other' || bucket === 'rep') ? 'cashier' : bucket;
 }
 
-function refusalOfActor(sale: UndoSaleInput): Verdict | null {
+function refusalOfActor(sale: UndoSaleInput, stage: UndoStage): Verdict | null {
   const role = roleOf(sale);
   if (role !== 'rep') return role === 'other' ? { reason: UNDO_REASONS.cannot } : null;
   if (!sale.cashierId || sale.cashierId !== sale.actor.userId) return { reason: UNDO_REASONS.ownSale };
+  if (isOutsideShifts(stage, sale.amountPaidCents + (sale.storeCreditCents ?? 0))) return null;
   if (sale.shiftStartedAt === null) return { reason: UNDO_REASONS.shiftClosed };
   return Date.parse(sale.soldAt) < Date.parse(sale.shiftStartedAt ?? '') ? { reason: UNDO_REASONS.beforeShift } : null;
 }
@@ -113,7 +103,7 @@ const isUnpaidOnDelivery = (sale: UndoSaleInput): boolean =>
   sale.refundableCents === 0 &&
   sale.lines.every((line) => line.alreadyReturnedQuantity === 0);
 
-function returnVerdict(sale: UndoSaleInput, stage: Stage, hasWriteOff: boolean): Verdict {
+function returnVerdict(sale: UndoSaleInput, stage: UndoStage, hasWriteOff: boolean): Verdict {
   if (stage === 'out') return { reason: UNDO_REASONS.notWithCustomer };
   if (stage !== 'handed') return { reason: UNDO_REASONS.notHanded };
   if (isUnpaidOnDelivery(sale)) return { reason: UNDO_REASONS.cod };
@@ -121,7 +111,7 @@ function returnVerdict(sale: UndoSaleInput, stage: Stage, hasWriteOff: boolean):
   return roleOf(sale) === 'cashier' ? { needsPin: 'manager' } : {};
 }
 
-function cancelVerdict(sale: UndoSaleInput, stage: Stage): Verdict {
+function cancelVerdict(sale: UndoSaleInput, stage: UndoStage): Verdict {
   const role = roleOf(sale);
   if (stage === 'out') return { reason: UNDO_REASONS.outUseRefused };
   if (stage === 'handed' && !isUnpaidOnDelivery(sale)) return { reason: UNDO_REASONS.handedIsReturn };
@@ -131,7 +121,7 @@ function cancelVerdict(sale: UndoSaleInput, stage: Stage): Verdict {
   return role === 'cashier' ? { needsPin: 'manager', pinReason } : {};
 }
 
-function doorVerdict(sale: UndoSaleInput, stage: Stage): Verdict {
+function doorVerdict(sale: UndoSaleInput, stage: UndoStage): Verdict {
   if (stage === 'handed') return { reason: isUnpaidOnDelivery(sale) ? UNDO_REASONS.cod : UNDO_REASONS.handedIsReturn };
   if (stage !== 'out') return { reason: UNDO_REASONS.notOut };
   if (roleOf(sale) !== 'cashier') return {};

@@ -69,6 +69,8 @@ export interface UndoActor {
   name: string | null;
   /** Has the right to refund, whatever their job is called. */
   canRefund?: boolean;
+  /** For a sales rep: when their shift began, and null once it is closed. */
+  shiftStartedAt?: string | null;
 }
 
 export interface UndoSaleInput {
@@ -106,8 +108,7 @@ export interface UndoSaleInput {
   stockTaken: boolean;
   actor: UndoActor;
   connectivity: 'online' | 'offline';
-  /** For a sales rep: when their shift began, and null once it is closed. */
-  shiftStartedAt?: string | null;
+  shiftStartedAt?: UndoActor['shiftStartedAt'];
   places: readonly UndoPlace[];
   soldFromPlaceId: string | null;
   returnsGoToPlaceId: string | null;

@@ -84,6 +84,7 @@ export async function readUndoSale(
     fullyReturned: detail.paymentStatus === 'refunded' && detail.items.every((item) => item.returnedQuantity === 0),
     lines: isNoSale ? [] : linesOf(detail, money.shortSupplyCents === 0, pieces, currencyCode),
     actor,
+    shiftStartedAt: actor.shiftStartedAt,
     connectivity: 'online',
     balanceNote: null,
     ...money,

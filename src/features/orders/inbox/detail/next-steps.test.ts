@@ -1,14 +1,17 @@
 import { expect, it } from 'vitest';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
+import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
+import { planUndo } from '@/lib/sales/undo/planner';
 import { assignTransaction } from '@/services/orders/assign-sale';
 import { loadOpenOrder } from '@/services/orders/queue';
 import { dispatchOrder, markOrderDelivered } from '@/services/orders/stages';
 import { applyTicketCommand } from '@/services/orders/tickets';
 import { cocoaFor, expectServerToAgree, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../../server/testing';
-import { nextSteps } from './offered-actions';
+import { nextSteps, otherActions } from './offered-actions';
 
 const { storeId, cashier, rep } = TINY;
 const server = withOpenTill();
@@ -57,4 +60,24 @@ it.each([
   await markOrderDelivered(order);
   await expectServerToAgree(server());
   expect(server().store.get('sales', saleId)?.fulfillment_status).toBe('delivered');
+});
+
+it.each([
+  ['on_account', {}, 'placed', true],
+  ['cod', {}, 'placed', true],
+  ['on_account', {}, 'packed', false],
+  ['on_account', {}, 'shipped', true],
+  ['on_account', {}, 'delivered', false],
+  ['cash', {}, 'placed', false],
+  ['cash', DEPOSIT, 'shipped', false],
+])('a sales rep whose day has ended calls off what holds neither goods nor money: %s %o %s', async (...order) => {
+  const [method, more, stage, mayCallOff] = order;
+  const saleId = await sell(cocoaFor(4000, method, 4000, { fulfillmentMode: 'deliver_later', ...more }));
+  await (await getLocalDb()).runAsync('UPDATE sales SET fulfillment_status = ? WHERE id = ?', [stage, saleId]);
+  const actor = { role: 'agent', userId: cashier.id, name: null, shiftStartedAt: null };
+  const rep = { ...may, ...actor, storeId, can: () => false } as object as OrdersViewer;
+  const found = await loadOpenOrder(storeId, saleId, rep, rep);
+  expect(found && otherActions(found, rep).some(({ label }) => label === 'Undo sale')).toBe(mayCallOff);
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  expect(sale && planUndo(sale).options.some(({ allowed }) => allowed)).toBe(mayCallOff);
 });

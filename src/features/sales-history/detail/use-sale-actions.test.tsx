@@ -1,0 +1,40 @@
+// @vitest-environment jsdom
+import { renderHook, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { roleCan } from '@/lib/permissions/catalogue';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { TINY } from '../../../../server/testing';
+import { useOrderReport } from '../frame/use-order-report';
+import { SALES_VIEW } from '../frame/views';
+import { useSaleActions } from './use-sale-actions';
+
+vi.mock('@/components/access/use-permission', () => ({
+  usePermission: () => ({
+    can: (resource: string, action: string) => roleCan('agent', resource, action),
+    ...{ loading: false, role: 'agent', gateRole: 'agent' },
+  }),
+}));
+vi.mock('@/components/navigation/use-screen-exists', () => ({ useScreenExists: () => () => true }));
+const { storeId, cashier } = TINY;
+withOpenTill();
+
+it('offers a sales rep to undo the day’s first sale, also where the server dates it before their fast phone', async () => {
+  useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) });
+  const db = await getLocalDb();
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  await db.runAsync(
+    `INSERT INTO agent_duty_sessions (id, store_id, agent_user_id, status, checkin_at) VALUES ('day', ?, ?, 'open', ?)`,
+    [storeId, cashier.id, minutesAgo(1)],
+  );
+  const saleId = await sell(cocoaFor(1000, 'cash'));
+  await db.runAsync('UPDATE sales SET placed_at = ? WHERE id = ?', [minutesAgo(30), saleId]);
+  const { result } = renderHook(() => {
+    const report = useOrderReport({ ...SALES_VIEW, preset: 'all' });
+    const { actionsOf } = useSaleActions(report);
+    return report.rows.map((row) => actionsOf(row).common.map(({ label }) => label));
+  });
+  await waitFor(() => expect(result.current).toEqual([expect.arrayContaining(['Undo sale'])]));
+});
