@@ -21,7 +21,7 @@ import {
 import { ORDER_REPORT_DEFAULT_MAX_ROWS, orderReportWindow } from '@/lib/orders/report/window';
 import { deliveryDateOf } from '@/lib/orders/report/wording';
 import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
-import { allOf, type Condition, condition } from '@/services/sales/records/filter';
+import { ASSIGNEE, allOf, type Condition, condition } from '@/services/sales/records/filter';
 import { readReportSales, withLines } from './read';
 
 export interface OrderReportQuery {
@@ -63,11 +63,19 @@ const MAY_BE_OWED = `s.rowid IN (
   UNION ALL SELECT sale.rowid FROM transactions till CROSS JOIN sales sale ON sale.id = till.id
   WHERE till.store_id = ? AND ${isUnsurePaymentSql('till')})`;
 
-const visibleSales = ({ storeId, cashierId }: Pick<OrderReportQuery, 'storeId' | 'cashierId'>): Condition =>
+/** A delivery is also theirs who were given it. */
+const ownSales = (userId: string, deliveriesOnly?: boolean): Condition =>
+  deliveriesOnly
+    ? condition(`${soldBySql('s', '?')} OR ${ASSIGNEE} = ?`, userId, userId, userId)
+    : condition(soldBySql('s', '?'), userId, userId);
+
+type Viewer = Pick<OrderReportQuery, 'storeId' | 'cashierId' | 'deliveriesOnly'>;
+
+const visibleSales = ({ storeId, cashierId, deliveriesOnly }: Viewer): Condition =>
   allOf([
     condition('s.store_id = ? AND s.deleted_at IS NULL', storeId),
     condition(`${isAccountPaymentSql('t')} IS NOT 1 AND instr(COALESCE(t.notes, ''), '${REJECTED_RETURN_MARKER}') = 0`),
-    cashierId ? condition(soldBySql('s', '?'), cashierId, cashierId) : null,
+    cashierId ? ownSales(cashierId, deliveriesOnly) : null,
   ]);
 
 async function getSnapshot(query: OrderReportQuery) {

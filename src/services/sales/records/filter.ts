@@ -109,7 +109,8 @@ export function applyCashierFilter({ cashierId, includeUnassigned }: SalesFilter
   return condition(`${table}.cashier_id = ?${includeUnassigned ? ` OR ${isNobodys}` : ''}`, cashierId);
 }
 
-const ASSIGNEE = `COALESCE(${saidSql('assignedTo')}, (SELECT assigned_to FROM fulfillment_batches WHERE id = s.fulfillment_batch_id))`;
+/** Who was given an order. */
+export const ASSIGNEE = `COALESCE(${saidSql('assignedTo')}, (SELECT assigned_to FROM fulfillment_batches WHERE id = s.fulfillment_batch_id))`;
 
 /** An order is also theirs who were given it, whoever sold it. */
 function whoseOrder(filter: SalesFilter): Condition | null {
