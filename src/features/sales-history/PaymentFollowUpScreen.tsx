@@ -36,8 +36,9 @@ export function PaymentFollowUpScreen() {
   const customers = (debtors.data ?? []).map((debtor) => ({ ...debtor, customerDueCents: debtor.dueCents }));
   const { isSalesRep, resolved } = useSalesRepJob(gate.storeId, gate.userId);
   const inBook = new Set<string | null>(customers.map(({ customerId }) => customerId));
+  const keepsToBook = isSalesRep || !resolved;
   const isInScope = ({ customerId }: { customerId: string | null }) =>
-    isSalesRep || !resolved ? inBook.has(customerId) : customerId !== null && !accounts?.walkInIds.has(customerId);
+    keepsToBook ? inBook.has(customerId) : customerId !== null && !accounts?.walkInIds.has(customerId);
   const tickets = report.loaded.filter(
     (row) => accounts && isInScope(row) && salesTicketStillDueCents(row, accounts.ledgers) > 0,
   );
@@ -84,7 +85,9 @@ export function PaymentFollowUpScreen() {
       }}
     />
   );
-  const open = filterPaymentFollowUpQueueOrders(report.rows);
+  const open = filterPaymentFollowUpQueueOrders(report.rows).filter(
+    (row) => !keepsToBook || row.cashierId === gate.userId || inBook.has(row.customerId),
+  );
   const takePaymentFrom = (customerId: string) => {
     setIsFindingPayer(false);
     setPayerId(customerId);

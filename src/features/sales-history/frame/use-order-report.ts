@@ -92,7 +92,8 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
   const query = {
     storeId: gate.storeId ?? '',
     statuses: filters.statuses.filter(isOrderReportStatusKey),
-    cashierId: seesAll ? null : gate.userId,
+    // What a customer owes doesn't go by who sold it.
+    cashierId: seesAll || view.unpaidOnly ? null : gate.userId,
     focusSaleId,
     institutionNames: filters.institutions ?? [],
   };
