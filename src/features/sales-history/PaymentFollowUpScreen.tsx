@@ -8,6 +8,7 @@ import { FilterChip, Sheet } from '@/components/kit';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
 import { PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { buildPaymentCsv } from '@/lib/orders/report/csv';
+import type { OrderReportRow } from '@/lib/orders/report/row';
 import {
   buildPaymentFollowUpCustomerRows,
   outstandingCustomerQueueItems,
@@ -85,9 +86,10 @@ export function PaymentFollowUpScreen() {
       }}
     />
   );
-  const open = filterPaymentFollowUpQueueOrders(report.rows).filter(
-    (row) => !keepsToBook || row.cashierId === gate.userId || inBook.has(row.customerId),
-  );
+  const isTheirs = (row: OrderReportRow) => !keepsToBook || row.cashierId === gate.userId;
+  // A sale of which a part came back may still be owed, and takes no payment of its own.
+  const owed = new Set([...tickets, ...filterPaymentFollowUpQueueOrders(report.rows).filter(isTheirs)]);
+  const open = report.rows.filter((row) => owed.has(row));
   const takePaymentFrom = (customerId: string) => {
     setIsFindingPayer(false);
     setPayerId(customerId);
