@@ -38,6 +38,10 @@ const NO_COLUMNS: never[] = [];
 /** The headers of the columns that the table has no room for. */
 const LeftOutContext = createContext<ReadonlySet<string>>(new Set());
 
+/** No filter has emptied it. By these two it is read, the others choose among what was. */
+const isNothingThere = ({ loaded, filters, view }: OrderReport): boolean =>
+  loaded.length === 0 && !filters.institutions?.length && filters.statuses.join() === view.defaultStatuses.join();
+
 /** Draws the rows in view, on a card. */
 export function ReportList<Entry>({
   report,
@@ -55,6 +59,8 @@ export function ReportList<Entry>({
   const clearance = useTabBarSafePadding(bare ? 0 : 12);
   const { shown, left, onLayout } = useFittingColumns(columns ?? NO_COLUMNS, { gap: GAP, around: 2 * SIDE });
   const rule = { borderColor: colors.surfaceBorder };
+  const isToday = report.period === 'today';
+  const isEmptyDay = isToday && (report.searched !== '' || isNothingThere(report));
   return (
     <View
       onLayout={onLayout}
@@ -100,19 +106,14 @@ export function ReportList<Entry>({
             ) : null
           }
           ListEmptyComponent={
-            first ? null : report.period === 'today' ? (
-              // A receipt that somebody comes back with is rarely of today.
+            first ? null : (
               <EmptyState
                 icon="receipt-outline"
-                title="Nothing today"
-                actionLabel="Search all days"
+                title={isEmptyDay ? 'Nothing today' : 'Nothing to show'}
+                description={isEmptyDay ? undefined : (emptyCopy ?? report.view.emptyCopy)}
+                // A receipt that somebody comes back with is rarely of today.
+                actionLabel={isToday ? 'Search all days' : undefined}
                 onAction={() => report.setPeriod('all')}
-              />
-            ) : (
-              <EmptyState
-                icon="receipt-outline"
-                title="Nothing to show"
-                description={emptyCopy ?? report.view.emptyCopy}
               />
             )
           }
