@@ -2,6 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { CrmStatStrip } from '@/components/crm';
 import { crmCountStatItem, crmMoneyStatItem } from '@/components/crm/stat-items';
 import { Banner, EmptyState } from '@/components/kit';
+import { useScan } from '@/components/shortcuts';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { buildHistoryCsv, cancelledNote, type HistoryColumnKey } from '@/lib/orders/report/csv';
@@ -48,6 +49,7 @@ export function OrderHistoryScreen() {
 function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
   const report = useOrderReport(ORDER_RETURNS_VIEW, focusSaleId);
   const { gate, timezone, rows } = report;
+  useScan(report.setSearch);
   const { actionsOf, dialog } = useSaleActions(report);
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const focused = report.snapshot.data?.focused;
