@@ -244,7 +244,9 @@ it('the rep counts against what this phone has sold, also before it is sent', as
     const here = await previewOwnVanCount(storeId, rep.id);
     goOnline(server.url);
     const online = await previewOwnVanCount(storeId, rep.id);
-    for (const preview of [here, online])
+    server.faults.next(/preview$/, { kind: 'not-json' });
+    const behindPage = await previewOwnVanCount(storeId, rep.id);
+    for (const preview of [here, online, behindPage])
       expect(preview).toMatchObject({ lines: [{ expected: 8 }], cashExpectedCents: null });
   });
 });

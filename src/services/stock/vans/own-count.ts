@@ -2,6 +2,7 @@ import { type LocalDb, type ReadDb, withLocalDb } from '@/db';
 import { sqlOutboxStillSending } from '@/db/outbox-sql';
 import type { StoreSettingsRow } from '@/db/schema/rows';
 import { readPendingStockDeltas, sumPendingStockDeltaFor } from '@/db/stock';
+import { saysNothing } from '@/lib/api/api-error';
 import { isSlowServer, serverOrDevice } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { renderCountIsDue } from '@/lib/field/duty-day';
@@ -14,7 +15,7 @@ import {
 } from '@/lib/field/van-counts';
 import { roundBaseQuantity } from '@/lib/quantities';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
-import { API_ERROR_REASON, ApiError, apiClient } from '@/services/api';
+import { ApiError, apiClient } from '@/services/api';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { getLocalAgentBagLocation, listLocalBagStockByLocationId } from '../agent-bag-service';
 import { vanPath } from './field-stock';
@@ -51,14 +52,8 @@ async function askForPreview(storeId: string): Promise<OwnVanPreview> {
   return { locationId, vanName, lines, cashExpectedCents: isOfVan ? null : cash };
 }
 
-const OUT_OF_REACH: readonly unknown[] = [
-  API_ERROR_REASON.DEVICE_OFFLINE,
-  API_ERROR_REASON.SERVER_UNREACHABLE,
-  API_ERROR_REASON.NETWORK_TIMEOUT,
-];
-
 const isOutOfReach = (error: unknown) =>
-  error instanceof ApiError && (OUT_OF_REACH.includes(error.reason) || (error.statusCode ?? 0) >= 500);
+  saysNothing(error) || (error instanceof ApiError && (error.statusCode ?? 0) >= 500);
 
 async function previewFromHere(storeId: string, userId: string): Promise<OwnVanPreview> {
   const van = await getLocalAgentBagLocation(storeId, userId);
