@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { keptDocuments, writeKeptDocuments } from '@/services/stock/workspace';
 import { sync, withWarehouse } from '@/services/stock/workspace/testing';
 import { balanceAt, moveStock } from '../../../server/books/stock/stock';
 import { signIn } from '../../../server/test-client';
@@ -50,4 +51,50 @@ it('tells a van that was loaded by the pack in packs, too', async () => {
   await loadVan(30);
   renderOnDevice(<VanSettleSheet {...{ storeId, holder }} mode="settle" onClose={vi.fn()} onDone={vi.fn()} />);
   expect(await screen.findByText(/^Should be 30/)).toHaveProperty('textContent', 'Should be 30 (2 boxes 6 pcs)');
+});
+
+const open = () =>
+  renderOnDevice(<VanSettleSheet {...{ storeId, holder }} mode="settle" onClose={vi.fn()} onDone={vi.fn()} />);
+
+async function restart() {
+  cleanup();
+  await writeKeptDocuments();
+  keptDocuments.setState({}, true);
+  open();
+}
+
+const type = async (field: RegExp, value: string) =>
+  fireEvent.change(await screen.findByLabelText(field), { target: { value } });
+
+const move = (id: string, locationId: string, change: number) =>
+  server().store.change({}, (write) =>
+    moveStock(write, server().store, { id, storeId, productId, locationId, change, type: 'transfer' }),
+  );
+
+it('keeps what was counted when the application ends, but for what was loaded since and the cash with it', async () => {
+  const van = await loadVan(30);
+  open();
+  await type(/, counted$/, '28');
+  await type(/^Cash counted/, '5');
+  await restart();
+  expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '28');
+  expect(screen.getByLabelText(/^Cash counted/)).toHaveProperty('value', '5');
+
+  move('more', van.id, 6);
+  await restart();
+  expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '');
+  expect(screen.getByLabelText(/^Cash counted/)).toHaveProperty('value', '');
+});
+
+it('begins anew after a settlement whose answer was lost with the application', async () => {
+  const { store, faults } = server();
+  const van = await loadVan(10);
+  move('back', van.id, -10);
+  open();
+  await type(/^Cash counted/, '5');
+  faults.always(/settle$/, { kind: 'answer-lost' });
+  fireEvent.click(screen.getByRole('button', { name: 'Settle van' }));
+  await waitFor(() => expect(store.all('van_settlements')).toHaveLength(1));
+  await restart();
+  expect(await screen.findByLabelText(/^Cash counted/)).toHaveProperty('value', '');
 });

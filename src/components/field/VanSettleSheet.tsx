@@ -25,7 +25,9 @@ import { enteredQuantity } from '@/lib/quantities/entry';
 import { typedWeight } from '@/lib/quantities/typed-weight';
 import { messageOr } from '@/lib/values/error-message';
 import { forceReleaseVan, loadVanSettleDraft, queueOwnVanCount, settleVan } from '@/services/stock/vans';
+import { keepDocument, loadKeptDocument } from '@/services/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
+import { typedBefore, useKeepVanCount, useVanCountName } from './kept-van-count';
 
 export interface VanHolder {
   userId: string;
@@ -64,13 +66,15 @@ const WORDS = {
 /** Counts a van: by its sales rep every week, or by the manager who takes the goods back. */
 export function VanSettleSheet(props: VanSettleSheetProps) {
   const { storeId, holder, mode, onClose } = props;
-  const draft = useServerData(`van:${storeId}:${holder.userId}:${mode}`, () =>
-    loadVanSettleDraft(storeId, holder.userId, mode),
-  );
+  const keptName = useVanCountName(storeId, holder.userId, mode);
+  const draft = useServerData(`van:${storeId}:${holder.userId}:${mode}`, async () => {
+    await loadKeptDocument(keptName);
+    return loadVanSettleDraft(storeId, holder.userId, mode);
+  });
   // What was typed belongs to the figures that the sheet opened with.
   const [opened, setOpened] = useState<VanSettleDraft>();
   if (!opened && draft.status === 'ready') setOpened(draft.data);
-  if (opened) return <CountForm {...props} draft={opened} />;
+  if (opened) return <CountForm {...props} draft={opened} keptName={keptName} />;
   return (
     <Sheet visible title={WORDS[mode].title} onClose={onClose}>
       {draft.status === 'failed' ? (
@@ -97,14 +101,16 @@ function CountForm({
   onClose,
   onDone,
   draft: opened,
-}: VanSettleSheetProps & { draft: VanSettleDraft }) {
+  keptName,
+}: VanSettleSheetProps & { draft: VanSettleDraft; keptName: string }) {
   const [draft, setDraft] = useState(opened);
   const [moved, setMoved] = useState<ReadonlyMap<string, number>>(new Map());
   const { money, currencyCode } = useOutletMoney();
   const [id] = useState(() => countId ?? newId());
-  const [quantities, setQuantities] = useState<Readonly<Record<string, string>>>({});
-  const [cash, setCash] = useState<string>();
-  const [reason, setReason] = useState('');
+  const [before] = useState(() => typedBefore(keptName, opened));
+  const [quantities, setQuantities] = useState(before.quantities);
+  const [cash, setCash] = useState(before.cash);
+  const [reason, setReason] = useState(before.reason);
   const [problem, setProblem] = useState('');
   // An earlier press may have settled the van, which is empty by that. The server knows the same figures again.
   const [isUnanswered, setIsUnanswered] = useState(false);
@@ -113,8 +119,11 @@ function CountForm({
   const { cashExpectedCents: cashExpected } = draft;
   const counted = cash?.trim() ? parseCountedCents(cash) : null;
   const isTyped = [cash, reason, ...Object.values(quantities)].some((typed) => typed?.trim());
+  useKeepVanCount(keptName, isTyped ? { quantities, cash, reason } : null, draft);
   const close = async () => {
-    if (!isTyped || (await askToDrop('What you have counted is gone then.'))) onClose();
+    if (isTyped && !(await askToDrop('What you have counted is gone then.'))) return;
+    keepDocument(keptName, null);
+    onClose();
   };
 
   const submit = async () => {
@@ -142,6 +151,7 @@ function CountForm({
       setIsUnanswered(saysNothing(error));
       return setProblem(messageOr(error, 'Something went wrong.'));
     }
+    keepDocument(keptName, null);
     onDone();
   };
 

@@ -1,0 +1,49 @@
+import { useEffect } from 'react';
+import { movedSince, type TypedVanCount, type VanSettleDraft, type VanSettleMode } from '@/lib/field/van-counts';
+import { subscribeToAppState } from '@/platform/app/app-state';
+import { keepDocument, keptDocumentName, keptDocuments, leaveKeptDocuments } from '@/services/stock/workspace';
+import { useAuthStore } from '@/stores/auth-store';
+
+// A van takes a while to count, and a phone may end an application that nobody looks at.
+
+/** With what it was counted against. */
+type KeptVanCount = TypedVanCount & Pick<VanSettleDraft, 'vanId' | 'lastCountId' | 'lines'>;
+
+const BLANK: KeptVanCount = { vanId: '', lastCountId: null, lines: [], quantities: {}, reason: '' };
+
+export const useVanCountName = (storeId: string, repId: string, mode: VanSettleMode): string =>
+  keptDocumentName(
+    `van_${mode}:${repId}`,
+    storeId,
+    useAuthStore(({ user }) => user?.id ?? ''),
+  );
+
+/**
+ * What was typed before, for the figures of now. What has moved since is counted again, and the cash with it. After another
+ * count or settlement, as one whose answer was lost, nothing of it holds.
+ */
+export function typedBefore(name: string, draft: VanSettleDraft): TypedVanCount {
+  const kept = { ...BLANK, ...keptDocuments.getState()[name] };
+  if (kept.vanId !== draft.vanId || kept.lastCountId !== draft.lastCountId) return BLANK;
+  const moved = movedSince(kept.lines, draft.lines);
+  const quantities = Object.entries(kept.quantities).filter(([productId]) => !moved.has(productId));
+  return { ...kept, quantities: Object.fromEntries(quantities), cash: moved.size > 0 ? undefined : kept.cash };
+}
+
+/** Null once nothing is typed. */
+export function useKeepVanCount(name: string, typed: TypedVanCount | null, draft: VanSettleDraft): void {
+  const { vanId, lastCountId, lines } = draft;
+  const { quantities, cash, reason } = typed ?? BLANK;
+  const isTyped = typed !== null;
+  useEffect(() => {
+    const content: KeptVanCount = { vanId, lastCountId, lines, quantities, cash, reason };
+    keepDocument(name, isTyped ? content : null);
+  }, [name, isTyped, vanId, lastCountId, lines, quantities, cash, reason]);
+  useEffect(
+    () =>
+      subscribeToAppState((state) => {
+        if (state !== 'active') void leaveKeptDocuments();
+      }),
+    [],
+  );
+}
