@@ -10,7 +10,7 @@ import { renderOnDevice } from '../testing';
 import { VanSettleSheet } from './VanSettleSheet';
 
 const server = withWarehouse();
-const { storeId, floorId, rep, owner, products, pieceId } = TINY;
+const { storeId, floorId, rep, owner, products, pieceId, customerId } = TINY;
 const productId = products[0].id;
 const holder = { userId: rep.id, displayName: 'Kojo' };
 
@@ -71,7 +71,7 @@ const move = (id: string, locationId: string, change: number) =>
     moveStock(write, server().store, { id, storeId, productId, locationId, change, type: 'transfer' }),
   );
 
-it('keeps what was counted when the application ends, but for what was loaded since and the cash with it', async () => {
+it('keeps what was counted when the application ends, but for what was loaded since, and the cash after a payment', async () => {
   const van = await loadVan(30);
   open();
   await type(/, counted$/, '28');
@@ -80,10 +80,18 @@ it('keeps what was counted when the application ends, but for what was loaded si
   expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '28');
   expect(screen.getByLabelText(/^Cash counted/)).toHaveProperty('value', '5');
 
+  const paid = { id: 'paid', customer_id: customerId, type: 'payment', amount_cents: -700, payment_method: 'cash' };
+  const now = new Date().toISOString();
+  server().store.change({}, (write) =>
+    write.put('credit_transactions', { ...paid, store_id: storeId, recorded_by: rep.id, created_at: now }),
+  );
+  await restart();
+  expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '28');
+  expect(screen.getByLabelText(/^Cash counted/)).toHaveProperty('value', '');
+
   move('more', van.id, 6);
   await restart();
   expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '');
-  expect(screen.getByLabelText(/^Cash counted/)).toHaveProperty('value', '');
 });
 
 it('begins anew after a settlement whose answer was lost with the application', async () => {

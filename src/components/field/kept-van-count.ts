@@ -7,9 +7,16 @@ import { useAuthStore } from '@/stores/auth-store';
 // A van takes a while to count, and a phone may end an application that nobody looks at.
 
 /** With what it was counted against. */
-type KeptVanCount = TypedVanCount & Pick<VanSettleDraft, 'vanId' | 'lastCountId' | 'lines'>;
+type KeptVanCount = TypedVanCount & Pick<VanSettleDraft, 'vanId' | 'lastCountId' | 'lines' | 'cashExpectedCents'>;
 
-const BLANK: KeptVanCount = { vanId: '', lastCountId: null, lines: [], quantities: {}, reason: '' };
+const BLANK: KeptVanCount = {
+  vanId: '',
+  lastCountId: null,
+  lines: [],
+  cashExpectedCents: null,
+  quantities: {},
+  reason: '',
+};
 
 export const useVanCountName = (storeId: string, repId: string, mode: VanSettleMode): string =>
   keptDocumentName(
@@ -19,26 +26,27 @@ export const useVanCountName = (storeId: string, repId: string, mode: VanSettleM
   );
 
 /**
- * What was typed before, for the figures of now. What has moved since is counted again, and the cash with it. After another
- * count or settlement, as one whose answer was lost, nothing of it holds.
+ * What was typed before, for the figures of now. What has moved since is counted again, and the cash with it, as after a
+ * customer's payment. After another count or settlement, as one whose answer was lost, nothing of it holds.
  */
 export function typedBefore(name: string, draft: VanSettleDraft): TypedVanCount {
   const kept = { ...BLANK, ...keptDocuments.getState()[name] };
   if (kept.vanId !== draft.vanId || kept.lastCountId !== draft.lastCountId) return BLANK;
   const moved = movedSince(kept.lines, draft.lines);
   const quantities = Object.entries(kept.quantities).filter(([productId]) => !moved.has(productId));
-  return { ...kept, quantities: Object.fromEntries(quantities), cash: moved.size > 0 ? undefined : kept.cash };
+  const isCashSame = moved.size === 0 && kept.cashExpectedCents === draft.cashExpectedCents;
+  return { ...kept, quantities: Object.fromEntries(quantities), cash: isCashSame ? kept.cash : undefined };
 }
 
 /** Null once nothing is typed. */
 export function useKeepVanCount(name: string, typed: TypedVanCount | null, draft: VanSettleDraft): void {
-  const { vanId, lastCountId, lines } = draft;
+  const { vanId, lastCountId, lines, cashExpectedCents } = draft;
   const { quantities, cash, reason } = typed ?? BLANK;
   const isTyped = typed !== null;
   useEffect(() => {
-    const content: KeptVanCount = { vanId, lastCountId, lines, quantities, cash, reason };
+    const content: KeptVanCount = { vanId, lastCountId, lines, cashExpectedCents, quantities, cash, reason };
     keepDocument(name, isTyped ? content : null);
-  }, [name, isTyped, vanId, lastCountId, lines, quantities, cash, reason]);
+  }, [name, isTyped, vanId, lastCountId, lines, cashExpectedCents, quantities, cash, reason]);
   useEffect(
     () =>
       subscribeToAppState((state) => {
