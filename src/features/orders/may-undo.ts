@@ -6,6 +6,7 @@ interface UndoableOrder {
   cashierId: string | null;
   createdAt: string;
   fulfillmentStatus: string | null;
+  paymentMethod: string | null;
   totalCents: number;
   unpaidShortSupplyCents?: number;
   owedCents: number;
@@ -20,6 +21,7 @@ export function mayUndoOrder(order: UndoableOrder, { can, role, userId, shiftSta
     repShiftStartedAt: shiftStartedAt,
     saleAt: order.createdAt,
     fulfillmentStatus: order.fulfillmentStatus,
+    paymentMethod: order.paymentMethod,
     paidCents: order.totalCents - wholeCents(order.unpaidShortSupplyCents) - order.owedCents,
   });
 }

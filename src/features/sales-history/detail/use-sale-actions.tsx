@@ -51,6 +51,7 @@ export function useSaleActions(report: OrderReport) {
       repShiftStartedAt: shiftStartedAt,
       saleAt: row.createdAt,
       fulfillmentStatus: row.fulfillmentStatus,
+      paymentMethod: row.paymentMethod,
       paidCents:
         row.totalCents - row.unpaidShortSupplyCents - orderMoneyFigures(row, { settled: row.buyerPaid }).owedCents,
     });

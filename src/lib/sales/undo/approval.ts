@@ -26,9 +26,20 @@ export function undoStageOf(fulfillmentStatus: string | null | undefined): UndoS
   return bucket === 'new' ? 'placed' : 'preparing';
 }
 
-/** A shift's end counts goods and money. An order that holds neither is called off on any day; one that is packed waits. */
-export const isOutsideShifts = (stage: UndoStage, paidCents: number): boolean =>
-  (stage === 'placed' || stage === 'out') && paidCents <= 0;
+/**
+ * A shift's end counts goods and money, cheques too. An order that holds none of them is called off on any day. One that is
+ * on its way holds goods: it is refused at the door while its rep is at work.
+ */
+export function isOutsideShifts(order: {
+  fulfillmentStatus?: string | null;
+  paymentMethod?: string | null;
+  paidCents: number;
+  shiftStartedAt?: string | null;
+}): boolean {
+  if (order.paidCents > 0 || canonicalMethod(order.paymentMethod) === 'cheque') return false;
+  const stage = undoStageOf(order.fulfillmentStatus);
+  return stage === 'placed' || (stage === 'out' && Boolean(order.shiftStartedAt));
+}
 
 /**
  * Without the right to refund, a sales rep may still undo what they sold in the shift that they are on, and call off what
@@ -42,11 +53,12 @@ export function mayOfferUndoSale(check: {
   repShiftStartedAt?: string | null;
   saleAt?: string | null;
   fulfillmentStatus?: string | null;
+  paymentMethod?: string | null;
   paidCents: number;
 }): boolean {
   if (check.canRefund) return true;
   if (undoActorBucket(check.role) !== 'rep' || !check.userId || check.userId !== check.sellerId) return false;
-  if (isOutsideShifts(undoStageOf(check.fulfillmentStatus), check.paidCents)) return true;
+  if (isOutsideShifts({ ...check, shiftStartedAt: check.repShiftStartedAt })) return true;
   return Date.parse(check.saleAt ?? '') >= Date.parse(check.repShiftStartedAt ?? '');
 }
 

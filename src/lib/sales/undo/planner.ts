@@ -75,7 +75,7 @@ function optionsOf(sale: UndoSaleInput, hasWriteOff: boolean): UndoOption[] {
       ['cancel_refused_at_door', doorVerdict(sale, stage)],
     );
   }
-  const refusal = refusalOfActor(sale, stage);
+  const refusal = refusalOfActor(sale);
   return verdicts.map(([id, verdict]) => {
     const { reason = null, needsPin = null, pinReason = null, needsManagerApproval = false } = refusal ?? verdict;
     return { id, label: LABELS[id], allowed: reason === null, reason, needsPin, pinReason, needsManagerApproval };
@@ -88,11 +88,11 @@ function roleOf({ actor }: UndoSaleInput) {
   return actor.canRefund && (bucket === 'other' || bucket === 'rep') ? 'cashier' : bucket;
 }
 
-function refusalOfActor(sale: UndoSaleInput, stage: UndoStage): Verdict | null {
+function refusalOfActor(sale: UndoSaleInput): Verdict | null {
   const role = roleOf(sale);
   if (role !== 'rep') return role === 'other' ? { reason: UNDO_REASONS.cannot } : null;
   if (!sale.cashierId || sale.cashierId !== sale.actor.userId) return { reason: UNDO_REASONS.ownSale };
-  if (isOutsideShifts(stage, sale.amountPaidCents + (sale.storeCreditCents ?? 0))) return null;
+  if (isOutsideShifts({ ...sale, paidCents: sale.amountPaidCents + (sale.storeCreditCents ?? 0) })) return null;
   if (sale.shiftStartedAt === null) return { reason: UNDO_REASONS.shiftClosed };
   return Date.parse(sale.soldAt) < Date.parse(sale.shiftStartedAt ?? '') ? { reason: UNDO_REASONS.beforeShift } : null;
 }

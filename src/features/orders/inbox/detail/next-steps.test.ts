@@ -7,7 +7,7 @@ import { assignTransaction } from '@/services/orders/assign-sale';
 import { loadOpenOrder } from '@/services/orders/queue';
 import { dispatchOrder, markOrderDelivered } from '@/services/orders/stages';
 import { applyTicketCommand } from '@/services/orders/tickets';
-import { cocoaFor, expectServerToAgree, sell, withOpenTill } from '@/services/sales/testing';
+import { CHEQUE, cocoaFor, expectServerToAgree, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../../server/testing';
@@ -63,21 +63,25 @@ it.each([
 });
 
 it.each([
-  ['on_account', {}, 'placed', true],
-  ['cod', {}, 'placed', true],
-  ['on_account', {}, 'packed', false],
-  ['on_account', {}, 'shipped', true],
-  ['on_account', {}, 'delivered', false],
-  ['cash', {}, 'placed', false],
-  ['cash', DEPOSIT, 'shipped', false],
-])('a sales rep whose day has ended calls off what holds neither goods nor money: %s %o %s', async (...order) => {
+  ['on_account', {}, 'placed', [true, true]],
+  ['cod', {}, 'placed', [true, true]],
+  ['on_account', {}, 'packed', [false, false]],
+  ['on_account', {}, 'shipped', [false, true]],
+  ['on_account', {}, 'delivered', [false, false]],
+  ['cash', {}, 'placed', [false, false]],
+  ['cash', DEPOSIT, 'shipped', [false, false]],
+  ['cheque', { chequeDetails: CHEQUE }, 'placed', [false, false]],
+])('after the day a sales rep calls off what holds neither goods nor money: %s %o %s', async (...order) => {
   const [method, more, stage, mayCallOff] = order;
   const saleId = await sell(cocoaFor(4000, method, 4000, { fulfillmentMode: 'deliver_later', ...more }));
   await (await getLocalDb()).runAsync('UPDATE sales SET fulfillment_status = ? WHERE id = ?', [stage, saleId]);
-  const actor = { role: 'agent', userId: cashier.id, name: null, shiftStartedAt: null };
-  const rep = { ...may, ...actor, storeId, can: () => false } as object as OrdersViewer;
-  const found = await loadOpenOrder(storeId, saleId, rep, rep);
-  expect(found && otherActions(found, rep).some(({ label }) => label === 'Undo sale')).toBe(mayCallOff);
-  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
-  expect(sale && planUndo(sale).options.some(({ allowed }) => allowed)).toBe(mayCallOff);
+  const nextDay = new Date(Date.now() + 60_000).toISOString();
+  for (const [index, shiftStartedAt] of [null, nextDay].entries()) {
+    const actor = { role: 'agent', userId: cashier.id, name: null, shiftStartedAt };
+    const rep = { ...may, ...actor, storeId, can: () => false } as object as OrdersViewer;
+    const found = await loadOpenOrder(storeId, saleId, rep, rep);
+    expect(found && otherActions(found, rep).some(({ label }) => label === 'Undo sale')).toBe(mayCallOff[index]);
+    const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+    expect(sale && planUndo(sale).options.some(({ allowed }) => allowed)).toBe(mayCallOff[index]);
+  }
 });
