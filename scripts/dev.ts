@@ -3,8 +3,7 @@ import { spawn } from 'node:child_process';
 import { main } from '../server/main';
 
 const PORT = process.env.PORT ?? '3001';
-// A phone that runs the development build asks this machine, like the bundle it loads.
-await main(['--port', PORT, '--lan', ...process.argv.slice(2)]);
+await main(['--port', PORT, ...process.argv.slice(2)]);
 
 const metro = spawn('npx', ['expo', 'start', '--web'], {
   stdio: 'inherit',
