@@ -82,7 +82,10 @@ const config: ExpoConfig = {
     ['expo-splash-screen', { backgroundColor: BRAND_BLUE, image: './assets/splash-icon.png', imageWidth: 200 }],
     'expo-sqlite',
     'expo-secure-store',
-    ['expo-notifications', { color: BRAND_BLUE, defaultChannel: 'default' }],
+    [
+      'expo-notifications',
+      { icon: './assets/notification-icon.png', color: '#1F7AED', defaultChannel: 'sync-notifications' },
+    ],
     // A till without Bluetooth can still sell, and print over the network. BLUETOOTH_SCAN comes from here, with its flag.
     ['react-native-ble-manager', { isBleRequired: false, neverForLocation: true }],
     './plugins/with-plain-http.cjs',
