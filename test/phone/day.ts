@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { setTimeout as wait } from 'node:timers/promises';
 import { MANAGER, OWNER } from '../../server/demo/people';
 import { signIn } from '../../server/test-client';
 import { startTestServer } from '../../server/testing';
@@ -11,11 +10,6 @@ import { Person } from './person';
 
 const OUTLET = 'Adom Wholesale, Makola';
 const WATER = 'Aburi spring water 19 l';
-
-async function until(what: string, isTrue: () => boolean): Promise<void> {
-  for (const end = Date.now() + 60_000; !isTrue(); await wait(100))
-    if (Date.now() > end) throw new Error(`Waited in vain until ${what}.`);
-}
 
 /** A manager's day with a phone, from the first start to a sale without the server. Tells of each part as it begins. */
 export async function workOneDay(bundle: string, hear: Hear, tell: (part: string) => void): Promise<void> {
@@ -54,7 +48,7 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   await manager.tap('Add printer');
   await manager.tap('Wi‑Fi / Network');
   await manager.type('Printer address', printer.address);
-  await until('the dialog ends above the keyboard', () => leavesFree('paddingBottom'));
+  await manager.until('the dialog ends above the keyboard', () => leavesFree('paddingBottom'));
   await manager.tap('Add this printer');
   await manager.tap('Close');
   await manager.tap('Go back');
@@ -64,11 +58,11 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   await manager.tap('Till');
   await manager.tap(`Add ${WATER}`);
   await takeCash();
-  await until('the server has the sale', () => store.all('sales').length === sales + 1);
+  await manager.until('the server has the sale', () => store.all('sales').length === sales + 1);
 
   tell('its receipt');
   await manager.tap('Print Receipt');
-  await until('the receipt is printed', () => printer.received().includes('Thank you'));
+  await manager.until('the receipt is printed', () => printer.received().includes('Thank you'));
   if (!printer.received().includes(WATER)) throw new Error(`The receipt says: ${printer.received()}`);
 
   tell('the next customer’s goods, scanned over the open receipt');
@@ -85,7 +79,7 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   await manager.tap('Adjust stock');
   await manager.tap('Damaged');
   await manager.type('Quantity in Piece', '2');
-  await until('the page ends above the keyboard', () => leavesFree('marginBottom'));
+  await manager.until('the page ends above the keyboard', () => leavesFree('marginBottom'));
   // With the keyboard open: the tap must do more than close it.
   await manager.tap('Move to isolation');
   await manager.see('Stock removed from floor and moved to Isolation Depot');
@@ -96,7 +90,7 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   await manager.see('Store catalog');
   await manager.tap('Till');
   await manager.back();
-  await until('the application closes', () => isClosed);
+  await manager.until('the application closes', () => isClosed);
 
   tell('a map');
   await openFromMenu('Field reports', 'Map of visits');
@@ -122,12 +116,12 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   await manager.seeNoMore(`/^${customer.name}/`);
 
   tell('the end of the process, and a sale without the server');
-  manager.kill();
+  await manager.end();
   await server.stop();
   await manager.open();
   await manager.signIn(MANAGER);
   await manager.tap('Till');
   await manager.tap(`Add ${WATER}`);
   await takeCash();
-  manager.kill();
+  await manager.end();
 }

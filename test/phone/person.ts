@@ -25,17 +25,23 @@ export class Person {
     this.#running?.kill();
     this.#running = null;
   }
+  /** Kills it after another look: what crashes it may come a moment after the last thing that was waited for. */
+  async end(): Promise<void> {
+    await this.read();
+    if (this.phone.crash) throw new Error(`The application crashed: ${this.phone.crash}`);
+    this.kill();
+  }
 
   screen = () => this.hands.read().join(' | ');
 
-  see = (text: string, seconds?: number) => this.#waitFor(`“${text}”`, () => this.hands.sees(text), seconds);
-  seeNoMore = (text: string) => this.#waitFor(`the end of “${text}”`, () => !this.hands.sees(text));
+  see = (text: string, seconds?: number) => this.until(`“${text}” is there`, () => this.hands.sees(text), seconds);
+  seeNoMore = (text: string) => this.until(`“${text}” is gone`, () => !this.hands.sees(text));
 
   /** What is there instead is the failure. */
-  async #waitFor(what: string, isThere: () => boolean, seconds = 60): Promise<void> {
-    for (const until = Date.now() + seconds * 1000; !isThere(); await wait(50)) {
-      if (this.phone.crash) throw new Error(`Waited for ${what}. The application crashed: ${this.phone.crash}`);
-      if (Date.now() > until) throw new Error(`Waited for ${what}. On the screen stood: ${this.screen()}`);
+  async until(what: string, isTrue: () => boolean, seconds = 60): Promise<void> {
+    for (const end = Date.now() + seconds * 1000; !isTrue(); await wait(50)) {
+      if (this.phone.crash) throw new Error(`Waited until ${what}. The application crashed: ${this.phone.crash}`);
+      if (Date.now() > end) throw new Error(`Waited until ${what}. On the screen stood: ${this.screen()}`);
     }
   }
 
