@@ -21,8 +21,8 @@ import { signIn as signInAs } from './sign-in';
 /** The application as a browser keeps it: without a network, and from one release to the next. */
 
 test.use({ serviceWorkers: 'allow' });
-// Each loads the application several times, and once all of it.
-test.describe.configure({ timeout: 90_000 });
+// Each loads the application several times, and once or twice all of it.
+test.slow();
 
 const SCRIPTS = '_expo/static/js/web';
 const IMAGES = 'vesk-pos-cdn-v1';
@@ -59,9 +59,9 @@ const lookForRelease = (page: Page) => page.clock.fastForward('05:01');
 
 /** Every script of the release on the server gets another name and content. */
 function publishNextRelease(): void {
-  const names = readdirSync(join(folder, SCRIPTS));
-  const renamed = (text: string) => names.reduce((all, name) => all.replaceAll(name, `next-${name}`), text);
-  for (const name of names) {
+  // They name each other with their folder.
+  const renamed = (text: string) => text.replaceAll(`${SCRIPTS}/`, `${SCRIPTS}/next-`);
+  for (const name of readdirSync(join(folder, SCRIPTS))) {
     const file = join(folder, SCRIPTS, name);
     writeFileSync(file, renamed(readFileSync(file, 'utf8')));
     renameSync(file, join(folder, SCRIPTS, `next-${name}`));
