@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import type { TextInputProps } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -135,6 +135,8 @@ it('three articles that are scanned at a locked till are no wrong passcodes', as
     // By a scanner that ends its codes without Enter.
     await type(field, '5449000000996', SCANNER_MS, '', 'Shift');
     await screen.findByLabelText('0 of 6 digits entered');
+    // In a browser a button gets its new handler a moment after it was drawn.
+    await act(async () => {});
     await person();
   }
   await vi.waitFor(() => expect(tried).toEqual(['246801', '135790']));
