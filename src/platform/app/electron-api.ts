@@ -86,8 +86,8 @@ export interface ElectronApi {
   serialWrite?(options: { path: string; data: number[] }): Promise<boolean>;
   serialClose?(path: string): Promise<unknown>;
   tcpConnect?(options: { host: string; port: number }): Promise<string | number>;
-  tcpWrite?(options: { id: string | number; data: number[] }): Promise<boolean>;
-  tcpPrint?(options: { host: string; port: number; data: number[] }): Promise<boolean>;
+  tcpWrite?(options: { id: string | number; data: number[] }): Promise<unknown>;
+  tcpPrint?(options: { host: string; port: number; data: number[] }): Promise<unknown>;
   rawPrintList?(): Promise<{ supported: boolean; queueCount: number; printers: ElectronPrinterQueue[] }>;
   rawPrintWrite?(options: {
     printerName: string;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ESCPOS } from '@/constants/printing';
-import { classicFind, desktopQueueFind } from '@/lib/printing/finds';
+import { classicFind, desktopQueueFind, networkFind } from '@/lib/printing/finds';
 import type { DiscoveredPrinter } from '@/lib/printing/printer';
 import type { BleCentral } from '@/platform/printers/ble-central';
 import type { Terminal } from '@/platform/printers/terminal';
@@ -96,6 +96,16 @@ describe('the desktop shell', () => {
       await service.print(`${ESCPOS.BOLD_ON}<₵5>`, { printerId: (await service.addPrinter(find)).id });
     expect(seen.raw).toEqual([['XP-80C', `${ESCPOS.BOLD_ON}<C5>`]]);
     expect(seen.html[0]).toContain('<body>&lt;₵5&gt;</body>');
+  });
+
+  it('prints on a network printer, and believes a shell that answers with a record', async () => {
+    const tcpPrint = vi.fn(async () => ({ ok: true }));
+    vi.stubGlobal('electronAPI', { ...bridgeStandIn().bridge, tcpPrint });
+    const { service } = await start();
+    await service.addPrinter(networkFind('10.0.0.9'));
+    expect(await service.print('receipt', { queueIfOffline: false })).toMatchObject({ success: true });
+    tcpPrint.mockResolvedValue({ ok: false });
+    await expect(service.print('lost', { queueIfOffline: false })).rejects.toThrow('Electron TCP print write failed');
   });
 
   it('answers a receipt without a printer with the dialog, not with "printed"', async () => {

@@ -3,6 +3,7 @@ import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { withinTime } from '@/lib/async/time-limit';
 import { bytesOf } from '@/lib/printing/bytes';
 import type { PrinterRecord } from '@/lib/printing/printer';
+import { isRecord } from '@/lib/values/guards';
 import { letProcessEnd } from '@/platform/app/let-process-end';
 import { getElectronApi } from '@/platform/app/runtime';
 import { localNetwork, type TcpSocket } from '@/platform/printers/tcp';
@@ -39,6 +40,9 @@ export async function openNetworkLink({ address: host, port }: PrinterRecord, on
   return link;
 }
 
+/** Some shells answer with a bare flag, others with `{ok}`. */
+const isDone = (answer: unknown) => Boolean(answer) && !(isRecord(answer) && answer.ok === false);
+
 function desktopLink(place: { host: string; port: number }): Link | null {
   const bridge = getElectronApi();
   const { tcpConnect, tcpWrite, tcpPrint } = bridge ?? {};
@@ -47,20 +51,20 @@ function desktopLink(place: { host: string; port: number }): Link | null {
   let socketId: string | number | undefined;
   const sendBySocket = async (data: number[]) => {
     socketId ??= await tcpConnect?.(place);
-    const isWritten = socketId !== undefined && (await tcpWrite?.({ id: socketId, data }));
+    const isWritten = socketId !== undefined && isDone(await tcpWrite?.({ id: socketId, data }));
     if (!isWritten) socketId = undefined;
-    return isWritten === true;
+    return isWritten;
   };
-  const send = (text: string) => {
+  const send = async (text: string) => {
     const data = [...bytesOf(text)];
-    return tcpPrint ? tcpPrint({ ...place, data }) : sendBySocket(data);
+    return tcpPrint ? isDone(await tcpPrint({ ...place, data })) : sendBySocket(data);
   };
   return {
     async write(data) {
       if (!(await send(data))) throw new Error('Electron TCP print write failed');
     },
     // Prints nothing.
-    isAlive: async () => (await send(ESCPOS.INIT)) === true,
+    isAlive: () => send(ESCPOS.INIT),
   };
 }
 
