@@ -116,14 +116,14 @@ it('waits for no stamp on a receipt from before e-VAT was switched on', async ()
 
 it('puts the stamp on an A4 receipt that is printed right after the sale, or offers it again', async () => {
   const { services, store } = server();
-  await openOutletAs('cashier');
+  await openOutletAs('manager');
   const pages: string[] = [];
   vi.spyOn(htmlPrinter, 'print').mockImplementation(async ({ html }) => {
     pages.push(html);
     return 'opened';
   });
-  const printA4 = async (id: string) => {
-    const { unmount } = renderOnDevice(receipt(id));
+  const printA4 = async (id: string, mode?: 'history') => {
+    const { unmount } = renderOnDevice(receipt(id, {}, {}, mode));
     await screen.findByText(/SIMULATOR/);
     await press('More print options');
     fireEvent.click(await screen.findByRole('menuitem', { name: 'Print A4 receipt' }));
@@ -139,6 +139,8 @@ it('puts the stamp on an A4 receipt that is printed right after the sale, or off
   store.change({}, (write) => event && stampDocument(write, store, event));
   await refreshFiscalEventsForSale(storeId, late);
   expect((await loadReprintNeededEvents(storeId)).map(({ sale_id }) => sale_id)).toEqual([late]);
+  expect(await printA4(late, 'history')).toContain(invoiceOf(late));
+  await vi.waitFor(async () => expect(await loadReprintNeededEvents(storeId)).toEqual([]));
 });
 
 it.each([

@@ -98,7 +98,8 @@ function useShownReceipt(transaction: ReceiptTransaction, isHistory: boolean) {
     },
     // As for a slip: one without its stamp is offered again once that is there.
     onPrinted() {
-      if (awaitsStamp) void notePrintedSlip(transaction.store_id, transaction.id, isFiscalStamped(printed.current));
+      const isStamped = isFiscalStamped(printed.current);
+      if (awaitsStamp || isStamped) void notePrintedSlip(transaction.store_id, transaction.id, isStamped);
       void fiscal.notePrinted(printed.current);
     },
   };
