@@ -82,7 +82,8 @@ export async function awaitStamp(receipt: StampedReceipt): Promise<FiscalEvent |
 export async function markFiscalReprintDone(storeId: string, eventId: string): Promise<void> {
   try {
     const path = fiscalPath(storeId, 'events', eventId, 'reprint-done');
-    const answer = await apiClient.post<{ event?: unknown } | undefined>(path, {});
+    const quietly = { suppressPermissionDenied: true };
+    const answer = await apiClient.post<{ event?: unknown } | undefined>(path, {}, undefined, quietly);
     if (isRecord(answer?.event)) await upsertLocalFiscalEvent(answer.event);
   } catch (error) {
     if (!(error instanceof ApiError && error.statusCode === 403)) throw error;

@@ -1,15 +1,17 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { networkFind } from '@/lib/printing/finds';
+import { CASH_SALE } from '@/lib/receipts/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { onFiscalUpdate } from '@/services/sync/realtime/direct-writes/fiscal';
 import { storeService } from '@/services/sync/store';
 import { localDataEvents } from '@/stores/local-data-events';
+import { usePermissionDeniedStore } from '@/stores/permission-denied-store';
 import { allAnswered, sell, switchEvatOn } from '../../../../server/fiscal/testing';
 import { TINY } from '../../../../server/testing';
 import { startLoopbackPrinter } from '../../../../test/printers/loopback-printer';
 import { enhancedPrinterService } from '../printers';
-import { reprintStampedSlips } from '../receipts';
+import { reprintSaleReceipt, reprintStampedSlips } from '../receipts';
 import {
   createFiscalCreditNote,
   isGhanaEvatOn,
@@ -105,8 +107,7 @@ it('issues a credit note once, whatever amount the second try names', async () =
   const saleId = sell(server());
   await allAnswered(server());
   const { store } = server();
-  const member = store.ofOutlet('store_members', storeId).find(({ user_id }) => user_id === TINY.cashier.id);
-  store.change({}, (write) => write.put('store_members', { id: member?.id, role: 'manager' }));
+  becomeManager();
   server().faults.next(/credit-notes/, { kind: 'answer-lost' });
   const issue = (amountCents: number) => createFiscalCreditNote({ storeId, saleId, amountCents }, 'a key');
   await expect(issue(500)).rejects.toThrow();
@@ -124,6 +125,34 @@ it('takes from a realtime event only what it carried', async () => {
   expect(await loadLocalFiscalEventForSale(storeId, saleId)).toEqual({ ...stamped, reprint_needed: true });
 });
 
+function becomeManager() {
+  const { store } = server();
+  const member = store.ofOutlet('store_members', storeId).find(({ user_id }) => user_id === TINY.cashier.id);
+  store.change({}, (write) => write.put('store_members', { id: member?.id, role: 'manager' }));
+}
+
+async function connectPrinter() {
+  const printer = await startLoopbackPrinter();
+  onTestFinished(printer.turnOff);
+  const saved = { paperSize: '80mm', enabled: true, isDefault: true, metadata: {} } as const;
+  const find = networkFind(printer.address, printer.port);
+  const { id } = await enhancedPrinterService.addPrinterManual({ ...find, ...saved });
+  onTestFinished(async () => void (await enhancedPrinterService.removePrinter(id)));
+  return printer;
+}
+
+const waiting = async () => (await loadTillFiscalBadge(storeId)).reprintNeeded;
+
+it('a slip whose stamp came late is done with once a manager prints it from a customer or an order', async () => {
+  const id = sell(server(), { created_at: AN_HOUR_AGO });
+  await allAnswered(server());
+  await runSyncCycle('manual');
+  becomeManager();
+  await connectPrinter();
+  await reprintSaleReceipt({ ...CASH_SALE, id, store_id: storeId }, { outlet: null, timezone: 'Africa/Accra' });
+  await vi.waitFor(async () => expect(await waiting()).toBe(0));
+});
+
 it('reprints late stamps on a printer only, and never the stamp of a refund', async () => {
   const saleId = sell(server(), { created_at: AN_HOUR_AGO });
   const quickId = sell(server());
@@ -131,24 +160,19 @@ it('reprints late stamps on a printer only, and never the stamp of a refund', as
   await runSyncCycle('manual');
   const refund = { id: 'refund', doc_type: 'refund', status: 'stamped', reprint_needed: true };
   await upsertLocalFiscalEvent({ ...refund, store_id: storeId, sale_id: saleId });
-  const waiting = async () => (await loadTillFiscalBadge(storeId)).reprintNeeded;
   const reprint = () => reprintStampedSlips({ id: storeId }, { timezone: 'Africa/Accra', mayReport: true });
 
   // A cashier may not report it, and isn't troubled with that.
   await markFiscalReprintDone(storeId, (await loadLocalFiscalEventForSale(storeId, saleId))?.id ?? '');
-  const { store } = server();
-  const member = store.ofOutlet('store_members', storeId).find(({ user_id }) => user_id === TINY.cashier.id);
-  store.change({}, (write) => write.put('store_members', { id: member?.id, role: 'manager' }));
+  expect(usePermissionDeniedStore.getState().visible).toBe(false);
+  becomeManager();
   await expect(reprint()).rejects.toThrow('No printer configured');
   expect(await waiting()).toBe(2);
   // Its stamp was in time, but the cashier quicker.
   await notePrintedSlip(storeId, quickId, false);
   expect(await waiting()).toBe(3);
 
-  const printer = await startLoopbackPrinter();
-  onTestFinished(printer.turnOff);
-  const saved = { paperSize: '80mm', enabled: true, isDefault: true, metadata: {} } as const;
-  await enhancedPrinterService.addPrinterManual({ ...networkFind(printer.address, printer.port), ...saved });
+  const printer = await connectPrinter();
   expect(await reprint()).toBe(2);
   expect(await waiting()).toBe(1);
   await vi.waitFor(() => expect(printer.received()).toMatch(/Cocoa drink.*SELLER TIN: +C123.*INV-\w+/s));

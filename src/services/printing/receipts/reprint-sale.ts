@@ -1,9 +1,10 @@
+import { isFiscalStamped } from '@/lib/fiscal/event';
 import type { PrintResult } from '@/lib/printing/print-result';
 import type { ReceiptData, ReceiptTransaction } from '@/lib/receipts/receipt-data';
 import { buildReprintReceiptData, type ReceiptOutlet } from '@/lib/receipts/sale-receipt';
 import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
 import { resolveReceiptPhone } from '@/services/settings/receipt-phone';
-import { loadFiscalArtifactForReceipt } from '../fiscal';
+import { loadFiscalArtifactForReceipt, markFiscalReprintDone } from '../fiscal';
 import { enhancedPrinterService } from '../printers';
 import { findStorePrinter } from './store-printer';
 
@@ -32,5 +33,11 @@ export async function reprintSaleReceipt(transaction: ReceiptTransaction, copy: 
   if (!printer) throw new Error('No printer configured');
   const { data, options } = await loadSaleCopy(transaction, copy);
   const way = { printerId: printer.id, openCashDrawer: false, cutPaper: true };
-  return enhancedPrinterService.printReceipt(data, { ...options, ...way });
+  const result = await enhancedPrinterService.printReceipt(data, { ...options, ...way });
+  // Nobody waits for the server here. Until it has heard, the till offers the slip once more.
+  if (result.success && data.fiscal && isFiscalStamped(data.fiscal))
+    void markFiscalReprintDone(transaction.store_id, data.fiscal.id).catch((error) =>
+      console.warn('[Fiscal] The reprint was not reported', error),
+    );
+  return result;
 }

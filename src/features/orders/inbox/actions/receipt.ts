@@ -51,21 +51,15 @@ function showPrintFailure(message: string): void {
 
 export async function printOrderReceipt(transaction: ReceiptTransaction, timezone: string): Promise<void> {
   try {
-    const { findStorePrinter, loadSaleCopy, printReceipt } = await loadReceiptPrinting();
-    const load = () => loadSaleCopy(transaction, { outlet: useAuthStore.getState().selectedStore, timezone });
-    const printer = await findStorePrinter();
-    if (!printer) {
+    const { findStorePrinter, loadSaleCopy, reprintSaleReceipt } = await loadReceiptPrinting();
+    const copy = { outlet: useAuthStore.getState().selectedStore, timezone };
+    const load = () => loadSaleCopy(transaction, copy);
+    if (!(await findStorePrinter())) {
       const { withoutPrinter } = await import('@/components/receipts/digital-receipt');
       const again = () => void printOrderReceipt(transaction, timezone);
       return requestPrinterSetup(again, withoutPrinter(load));
     }
-    const { data, options } = await load();
-    const result = await printReceipt(data, {
-      ...options,
-      printerId: printer.id,
-      openCashDrawer: false,
-      cutPaper: true,
-    });
+    const result = await reprintSaleReceipt(transaction, copy);
     if (result.queued) showInfoToast('Receipt queued (printer offline)', { duration: 'long' });
     else if (result.success) showSuccessToast('Receipt printed successfully!');
     else showError('Print Failed', 'Could not print receipt. Please check your printer connection and try again.');
