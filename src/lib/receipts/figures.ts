@@ -33,6 +33,7 @@ export function taxBreakdownOf(transaction: ReceiptTransaction, currencyCode?: s
   return components.map((component, index) => ({ ...component, cents: shares[index] ?? 0 }));
 }
 
+/** Below 0 for a return. What is only worked out from the lines never is: a discount is no tax. */
 export function buildReceiptTaxSummary(
   transaction: ReceiptTransaction,
   currencyCode?: string | null,
@@ -40,13 +41,13 @@ export function buildReceiptTaxSummary(
   const metadata = metadataOf(transaction);
   const total = transaction.total_amount_cents;
   const components = taxBreakdownOf(transaction, currencyCode)
-    .filter(({ code, cents }) => code && cents > 0)
+    .filter(({ code, cents }) => code && cents !== 0)
     .map(({ code, name, cents }) => ({ code: code.toUpperCase(), name, cents }));
   const stated = [transaction.tax_cents, metadata.tax_cents].find((cents) => typeof cents === 'number');
   const beyondLines = total - sumCents(transaction.items, (item) => numberOr(item.subtotal_cents, 0));
-  const exactCents = wholeCents(stated ?? (sumCents(components, ({ cents }) => cents) || beyondLines));
+  const exactCents = signedCents(stated ?? (sumCents(components, ({ cents }) => cents) || wholeCents(beyondLines)));
   const taxCents = payableCents(exactCents, currencyCode);
-  const beforeTax = wholeCents(metadata.subtotal_cents) || wholeCents(total - exactCents);
+  const beforeTax = wholeCents(metadata.subtotal_cents) || signedCents(total - exactCents);
   return { subtotalCents: beforeTax + exactCents - taxCents, taxCents, components };
 }
 

@@ -74,11 +74,14 @@ Please visit us again
 ${'\n'.repeat(6)}`);
 });
 
-it('adds up on the slip of a return, too', () => {
+it('adds up for a return, too, on the slip as on the page', () => {
   const goods = { product_id: 'cocoa', product_name: 'Cocoa', quantity: -1, unit_price_cents: 4500 };
   const back = { total_amount_cents: -4500, tax_cents: -750, tax_breakdown: null, metadata: { receiptType: 'return' } };
-  const money = textOf({ ...back, items: [{ ...goods, subtotal_cents: -4500 }] }).match(/^(Subtotal|Tax|GOODS).*/gm);
+  const sale = { ...back, items: [{ ...goods, subtotal_cents: -4500 }] };
+  const money = textOf(sale).match(/^(Subtotal|Tax|GOODS).*/gm);
   expect(money).toEqual(['Subtotal: -GH₵37.50', 'Tax: -GH₵7.50', 'GOODS TOTAL: -GH₵45.00']);
+  const { totals, total } = describeReceiptMoney(receiptOf(sale).transaction);
+  expect([...totals.map((row) => row.join(': ')), `GOODS TOTAL: ${total}`]).toEqual(money);
 });
 
 describe.each(['58mm', '80mm'] as const)('on %s', (paper) => {

@@ -53,8 +53,8 @@ export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCo
       // Above what is taken off it, or the column wouldn't add up.
       discountCents > 0 && amountRow('Items', transaction.total_amount_cents + discountCents),
       discountCents > 0 && amountRow('Discount', -discountCents),
-      (taxCents > 0 || delivery !== null) && amountRow(subtotalLabel(discountCents, taxCents), subtotalCents),
-      ...taxes.map(({ name, cents }) => cents > 0 && amountRow(name, cents)),
+      (taxCents !== 0 || delivery !== null) && amountRow(subtotalLabel(discountCents, taxCents), subtotalCents),
+      ...taxes.map(({ name, cents }) => cents !== 0 && amountRow(name, cents)),
       delivery && amountRow(delivery.label, delivery.cents),
     ]),
     total: money(totalCents),
