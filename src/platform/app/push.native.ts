@@ -57,7 +57,10 @@ export const pushPlatform: PushPlatform = {
     return response && read(response.notification);
   },
   onReceived(listener) {
-    const subscription = Notifications.addNotificationReceivedListener((notification) => listener(read(notification)));
+    const subscription = Notifications.addNotificationReceivedListener((notification) => {
+      // In front, Android also tells of what the task has posted for a push that was heard already. That has no trigger.
+      if (notification.request.trigger) listener(read(notification));
+    });
     return () => subscription.remove();
   },
   onTapped(listener) {
