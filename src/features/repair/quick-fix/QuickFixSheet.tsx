@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Button, Sheet } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
+import { mayEndSession } from '@/components/navigation/may-end-session';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { runQuickFixAction } from '@/services/device/quick-fix';
 import { DONE, getQuickFixBody, getQuickFixFooterHint } from '@/services/device/quick-fix/texts';
@@ -17,6 +18,8 @@ export function QuickFixSheet({ isHidden }: { isHidden: boolean }) {
   const footerHint = getQuickFixFooterHint();
 
   async function start() {
+    // The other fixes say themselves what they replace.
+    if (kind === 'update_app' && !(await mayEndSession())) return;
     setRun({ kind, step: 'Starting fix…' });
     const result = await runQuickFixAction(kind, (_phase, step) => setRun({ kind, step }), storeId);
     setRun(result.ok ? null : { kind, error: result.error });
