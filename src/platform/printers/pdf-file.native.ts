@@ -11,7 +11,8 @@ function sizeOf(html: string): { width: number; height: number } | null {
 }
 
 export async function createPdfFile(html: string, _title: string): Promise<string> {
-  const { uri } = await Print.printToFileAsync({ html, ...sizeOf(html) });
+  // Larger text on the phone is for its screen: on a slip it would break the lines.
+  const { uri } = await Print.printToFileAsync({ html, ...sizeOf(html), textZoom: 100 });
   if (!uri) throw new Error('PDF generation returned no file URI');
   return uri;
 }
