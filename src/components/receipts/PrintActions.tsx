@@ -4,6 +4,12 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { type DocumentPrintJob, useDocumentPrint } from '@/components/documents';
 import { AnchoredMenu, type AnchoredMenuItem, Button, KIT_RADIUS } from '@/components/kit';
+import { getPlatformPrintCapabilities } from '@/lib/printing/capabilities';
+import {
+  digitalReceiptPrimaryLabel,
+  digitalReceiptSecondaryLabel,
+  isSafariBrowser,
+} from '@/lib/receipts/digital-delivery';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -26,6 +32,9 @@ function Glyph({ name, isBusy }: { name: IconName; isBusy?: boolean }) {
   );
 }
 
+const SAFARI_HINT =
+  'Thermal USB/Bluetooth printers are not available in Safari on iPhone. Use Share PDF or AirPrint, or the desktop / Android app for XPrinter.';
+
 export function DigitalReceiptActions({ onSharePdf, onAirPrint, isPrinting }: PrintActionProps) {
   const colors = useThemeColor();
   const button = (title: string, onPress: () => void, glyph: IconName, isBusy?: boolean) => (
@@ -41,12 +50,13 @@ export function DigitalReceiptActions({ onSharePdf, onAirPrint, isPrinting }: Pr
   return (
     <>
       <View style={styles.row}>
-        {onSharePdf ? button(isPrinting ? 'Preparing…' : 'Share PDF', onSharePdf, 'share-outline', isPrinting) : null}
-        {onAirPrint ? button('AirPrint', onAirPrint, 'print-outline') : null}
+        {onSharePdf
+          ? button(isPrinting ? 'Preparing…' : digitalReceiptPrimaryLabel(), onSharePdf, 'share-outline', isPrinting)
+          : null}
+        {onAirPrint ? button(digitalReceiptSecondaryLabel(), onAirPrint, 'print-outline') : null}
       </View>
       <Text style={[styles.hint, { color: colors.neutral }]}>
-        Thermal USB/Bluetooth printers are not available in Safari on iPhone. Use Share PDF or AirPrint, or the desktop
-        / Android app for XPrinter.
+        {isSafariBrowser() ? SAFARI_HINT : getPlatformPrintCapabilities().notices.join(' ')}
       </Text>
     </>
   );
