@@ -18,11 +18,13 @@ import {
   getDeviceStorageWarnings,
   getStoragePersistenceSnapshot,
 } from '@/services/device/device-storage';
+import { getPrinterDiagSnapshot } from '@/services/printing/printers/diagnostics';
 import { getSyncRuntimeSnapshot } from '@/services/sync/background-sync';
 import { getLastLocalIntegrityReport } from '@/services/sync/local-data-integrity';
 import { syncService } from '@/services/sync/outbox';
 import { getLastSchemaHandshakeSnapshot } from '@/services/sync/schema-handshake';
 import { useAuthStore } from '@/stores/auth-store';
+import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { syncEvents } from '@/stores/sync-events';
 
@@ -49,6 +51,8 @@ export async function buildDiagnosticsBundle(options: DiagnosticsBundleOptions =
     database: () => describeDatabase(storeId),
     integrity: getLastLocalIntegrityReport,
     sync: () => describeSync(storeId),
+    differences: () => useSyncAnomalyStore.getState().anomalyDetails,
+    printers: getPrinterDiagSnapshot,
     storage: describeStorage,
     ...(includeLogs && { logs: readNewestLogs }),
   };

@@ -2,8 +2,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import * as db from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { notificationHistoryService } from '@/services/messages/notification-history';
+import { recordPrinterDiag } from '@/services/printing/printers/diagnostics';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
+import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
 import { TINY } from '../../../../server/testing';
 import { goOffline, goOnline } from '../../../../test/offline';
 import {
@@ -33,6 +35,9 @@ afterEach(() => {
 
 describe('a problem report', () => {
   it('reaches support with a ticket, and can be saved and added to afterwards', async () => {
+    vi.spyOn(console, 'log').mockReturnValue();
+    recordPrinterDiag('info', 'discovery.done', '0 printers found');
+    await useSyncAnomalyStore.getState().triggerAnomaly({ storeId, pendingErrorsCount: 3 });
     const subject = { type: 'sale', id: 'S1' };
     const note = `  ${'x'.repeat(1500)} `;
     const result = await submitDiagnosticReport({ note, subject, extraBundle: { cart: { lines: 2 } } });
@@ -48,6 +53,8 @@ describe('a problem report', () => {
         cart: { lines: 2 },
         session: { userId: TINY.cashier.id },
         sync: { engine: { syncInProgress: false }, outbox: { queueDepth: 0 } },
+        differences: { pendingErrorsCount: 3 },
+        printers: { events: [{ code: 'discovery.done' }] },
       },
     });
     const file = JSON.parse((await buildDiagnosticReportFile(result.clientReportId)) ?? '{}');
