@@ -11,7 +11,13 @@ import { displayNameOf } from '@/lib/text/person-name';
 import { loadPasswordStatus } from '@/services/access/auth/identity';
 import { useAuthStore } from '@/stores/auth-store';
 import { type SignInChange, SignInSheet } from './SignInSheet';
-import { DeviceDetailsSection, PersonalDetailsSection, ProfileHeader, SignInMethodsSection } from './sections';
+import {
+  DeviceDetailsSection,
+  PersonalDetailsSection,
+  ProfileHeader,
+  SignInMethodsSection,
+  ThemeSection,
+} from './sections';
 
 /** Its group of routes is open to people who aren't signed in. */
 export function ProfileScreen() {
@@ -37,6 +43,7 @@ function Profile({ user }: { user: AuthUser }) {
       <ProfileHeader name={displayNameOf(user)} phone={user.phone} />
       <PersonalDetailsSection user={user} />
       <SignInMethodsSection user={user} status={status} onOpen={setSheet} />
+      <ThemeSection />
       <DeviceDetailsSection user={user} />
       {sheet && sheet !== 'forgot' ? (
         <SignInSheet change={sheet} user={user} hasPassword={status === 'set'} onDone={finish} onClose={close} />

@@ -3,6 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { STORE_PASSWORD_HINT } from '@/components/account/ForgotPasswordPanel';
 import { useLocalData } from '@/components/data';
 import { Banner, Button, Card, KIT_RADIUS, TextField } from '@/components/kit';
+import { ThemeToggle } from '@/components/kit/ThemeToggle';
 import { Hint, Label } from '@/components/kit/Words';
 import { showSuccessToast } from '@/components/overlays/toast';
 import type { AuthUser } from '@/lib/access/auth-user';
@@ -126,6 +127,12 @@ export function SignInMethodsSection({ user, status, onOpen }: SignInMethodsProp
     </Section>
   );
 }
+
+export const ThemeSection = () => (
+  <Section title="Dark theme" action={<ThemeToggle />}>
+    <Hint>For this device.</Hint>
+  </Section>
+);
 
 export function DeviceDetailsSection({ user }: { user: AuthUser }) {
   const [isShown, setIsShown] = useState(false);
