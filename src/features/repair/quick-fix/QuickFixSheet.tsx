@@ -18,9 +18,9 @@ export function QuickFixSheet({ isHidden }: { isHidden: boolean }) {
   const footerHint = getQuickFixFooterHint();
 
   async function start() {
-    // The other fixes say themselves what they replace.
-    if (kind === 'update_app' && !(await mayEndSession())) return;
     setRun({ kind, step: 'Starting fix…' });
+    // The other fixes say themselves what they replace.
+    if (kind === 'update_app' && !(await mayEndSession())) return setRun(null);
     const result = await runQuickFixAction(kind, (_phase, step) => setRun({ kind, step }), storeId);
     setRun(result.ok ? null : { kind, error: result.error });
     if (result.ok && !result.reloading) showSuccessToast(DONE);
