@@ -3,6 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { Overlay } from '@/components/overlays/Overlay';
 import type { AgreedPriceApproval } from '@/lib/cart/records';
 import {
@@ -51,6 +52,7 @@ export function AgreedPriceFlow({
   const [given, setGiven] = useState<AgreedPriceApproval | null>(null);
   /** Prices that go beyond the earlier approval, while they wait for a new one. */
   const [waiting, setWaiting] = useState<PricingLine[] | null>(null);
+  const [typed, setTyped] = useState<readonly PricingLine[]>([]);
 
   const self = approvers.data?.find(({ userId }) => userId === user?.id);
   const mayApprove = shouldSkipDynamicPriceApproval({
@@ -74,6 +76,12 @@ export function AgreedPriceFlow({
     else setWaiting(changed);
   }
 
+  /** A scan closes whatever is open. By its price, as a scanner may have typed into a field and taken that back. */
+  async function dismiss() {
+    const isTyped = changedLines(typed, lines.data ?? []).length > 0;
+    if (!isTyped || (await askToDrop('These prices aren’t applied yet.'))) onClose();
+  }
+
   function step() {
     if (access.loading || approvers.status === 'loading' || !lines.data) {
       return <ActivityIndicator color={colors.primary} style={styles.fill} />;
@@ -85,6 +93,7 @@ export function AgreedPriceFlow({
           lines={lines.data}
           currency={currency}
           approverName={approverName}
+          onChange={setTyped}
           onApply={apply}
           onClose={onClose}
         />
@@ -104,7 +113,7 @@ export function AgreedPriceFlow({
   }
 
   return (
-    <Overlay label="Dynamic Pricing" onDismiss={onClose}>
+    <Overlay label="Dynamic Pricing" onDismiss={() => void dismiss()}>
       <View style={[styles.fill, { paddingTop: top, backgroundColor: colors.backgroundSoft }]}>{step()}</View>
     </Overlay>
   );

@@ -27,18 +27,24 @@ interface PricingStepProps {
   lines: readonly PricingLine[];
   currency: string;
   approverName: string;
+  onChange(lines: PricingLine[]): void;
   onApply(lines: PricingLine[]): void;
   onClose(): void;
 }
 
-export function PricingStep({ lines, currency, approverName, onApply, onClose }: PricingStepProps) {
+export function PricingStep({ lines, currency, approverName, onChange, onApply, onClose }: PricingStepProps) {
   const colors = useThemeColor();
   const { bottom } = useSafeAreaInsets();
   const isWide = useWindowDimensions().width >= SIDE_PANEL_FROM;
+  const atShelfPrices = lines.map((line) => ({ ...line, unitPriceCents: line.priorUnitPriceCents }));
   const draftsOf = (prices: Iterable<readonly [string, number]>) =>
     Object.fromEntries([...prices].map(([id, cents]) => [id, amountText(cents, currency)]));
-  const [drafts, setDrafts] = useState(() => draftsOf(lines.map((line) => [line.id, line.unitPriceCents])));
+  const [own, setOwn] = useState(() => draftsOf(lines.map((line) => [line.id, line.unitPriceCents])));
   const [target, setTarget] = useState('');
+  /** Without a total the lines keep their own prices, also when a scanner had typed one that was taken back. */
+  const draftsFor = (total: string) =>
+    total ? draftsOf(spreadTargetTotalAcrossLines(atShelfPrices, receivedCentsOf(total), currency)) : own;
+  const drafts = draftsFor(target);
   const priced = mergePriceDraftsIntoLines(lines, drafts);
   const sum = (of: (line: PricingLine) => number) =>
     formatCurrency(
@@ -46,11 +52,15 @@ export function PricingStep({ lines, currency, approverName, onApply, onClose }:
       currency,
     );
 
+  function change(total: string, changed: Readonly<Record<string, string>>) {
+    setTarget(total);
+    if (!total) setOwn(changed);
+    onChange(mergePriceDraftsIntoLines(lines, changed));
+  }
+
   function spread(typed: string) {
     const text = cleanReceivedText(typed, currency);
-    const atShelfPrices = lines.map((line) => ({ ...line, unitPriceCents: line.priorUnitPriceCents }));
-    setTarget(text);
-    setDrafts(draftsOf(spreadTargetTotalAcrossLines(atShelfPrices, receivedCentsOf(text), currency)));
+    change(text, draftsFor(text));
   }
 
   const targetField = (
@@ -90,10 +100,7 @@ export function PricingStep({ lines, currency, approverName, onApply, onClose }:
               line={item}
               draft={drafts[item.id] ?? ''}
               currency={currency}
-              onDraft={(draft) => {
-                setTarget('');
-                setDrafts({ ...drafts, [item.id]: draft });
-              }}
+              onDraft={(draft) => change('', { ...drafts, [item.id]: draft })}
             />
           )}
         />
