@@ -176,8 +176,9 @@ export class LiveCatalog {
     const cart = useCartStore.getState();
     const inCart = cart.items.flatMap((line) => this.byId(line.product_id) ?? []);
     cart.applyLiveStock(new Map(inCart.map(({ id, stock_quantity }) => [id, stock_quantity])));
-    // None is a van that couldn't be read, which says nothing of what is sold.
-    if (products.length > 0) cart.applyCatalogPrices(products);
+    // What a van holds says nothing of what is sold: an order may have other goods. None is a van that couldn't be read.
+    const isAllSold = !this.scope.isVan || this.scope.takesOrder;
+    if (isAllSold && products.length > 0) cart.applyCatalogPrices(products);
   }
 
   /** An empty screen gets its first tiles ahead of the rest. They never reprice the cart, which would miss its products. */
