@@ -358,6 +358,15 @@ it('counts by a clock that is behind for a period that the server keeps as it is
   expect(serversCounts()).toContainEqual(expect.objectContaining(count));
 });
 
+it('takes no count while the date is years back, which would leave out what was sold before', async () => {
+  goOffline();
+  await sell(cocoaFor(1000, 'cash'));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2021-01-01') });
+  const count = createCashCounter()({ storeId, countedCents: 1000 }).finally(() => vi.useRealTimers());
+  await expect(count).rejects.toThrow('Set this device’s date');
+  expect(await mine()).toMatchObject({ cashExpectedCents: 1000, rows: [] });
+});
+
 it('keeps no count whose outbox entry could not be written', async () => {
   await (await getLocalDb()).execAsync(
     `CREATE TRIGGER full BEFORE INSERT ON sync_queue BEGIN SELECT RAISE(ABORT, 'disk full'); END`,

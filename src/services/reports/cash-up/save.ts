@@ -1,7 +1,7 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { onServerClock } from '@/lib/api/server-clock';
 import { showEndShiftHomeCard } from '@/lib/cash-up/end-shift';
-import { nowIso } from '@/lib/dates/time';
+import { isUnsetClock, nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { effectiveCan } from '@/lib/permissions/grant';
 import { wordOf } from '@/lib/values/words';
@@ -12,6 +12,7 @@ import { clearCashierDayStartedAt } from '@/services/sales/till/cashier-day';
 import { loadShiftMembers } from '@/services/settings/shift-members';
 import { loadCashUpSummary } from './summary';
 
+const CLOCK_UNSET = 'Set this device’s date and time first. By its date, this count would leave out your sales.';
 const OLDER_CASH_UNKNOWN = 'Older cash can only be counted online. Connect, or leave it out.';
 
 export interface CashCount {
@@ -63,6 +64,7 @@ async function newPayload({ storeId, countedCents, includesOlderCash }: CashCoun
   const now = nowIso();
   // By the server's clock, as is all that has been sent. The device's may be put right before the next count.
   const end = new Date(onServerClock(Date.parse(now))).toISOString();
+  if (isUnsetClock(Date.parse(end))) throw new Error(CLOCK_UNSET);
   // By a clock that is behind, the last count may be still to come.
   const isBegun = summary.periodStart !== null && summary.periodStart < end;
   const olderCents = includesOlderCash ? Math.max(0, summary.olderCashCents) : 0;
