@@ -8,6 +8,7 @@ import {
   type RegisterSale,
   RegisterSaleModals,
   SaleFulfilmentSection,
+  SaleNotices,
   useRegisterSaleFlow,
   useSaleShortcuts,
 } from '@/components/checkout';
@@ -87,6 +88,7 @@ export function CheckoutScreen() {
               )}
             />
             <View style={[styles.total, surface]}>
+              <SaleNotices total={sale.total} currencyCode={sale.currencyCode} />
               <FigureRow isMain label="Total" figure={formatCurrency(sale.total, sale.currencyCode)} />
             </View>
           </View>
@@ -147,5 +149,5 @@ const styles = StyleSheet.create({
   summary: { flex: PATTERN_C_SUMMARY_WEIGHT, borderLeftWidth: 1 },
   sections: { alignSelf: 'center', width: '100%', maxWidth: 720, gap: 12, padding: 16 },
   heading: { marginTop: 12 },
-  total: { paddingHorizontal: 16, paddingVertical: 12, borderTopWidth: 1 },
+  total: { gap: 12, paddingHorizontal: 16, paddingVertical: 12, borderTopWidth: 1 },
 });

@@ -17,6 +17,7 @@ import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { useCartStore } from '@/stores/cart/cart-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { PaymentAccountStrip } from '../customer/PaymentAccountStrip';
+import { PartnerTerms } from '../sale/SaleNotices';
 import { CouponBox } from './CouponBox';
 import type { PaymentSheet } from './use-payment-sheet';
 
@@ -33,10 +34,11 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
   const takesCoupon = sheet.entry.step !== 'confirm_book';
   // The customer may have been told, and have counted, what it came to before.
   const priceChange = useCartStore((cart) => cart.priceUpdateNotice?.seq);
+  const partnerId = useCartStore((cart) => cart.partnerPricing?.partnerId);
   const goodsCents = sale.chargeCents + (sale.coupon?.discountCents ?? 0);
   // On a phone the keyboard leaves room for little more than the total and the step.
   const isBrief = useIsKeyboardOpen() && !isTablet;
-  const [opened] = useState({ priceChange, cents: goodsCents });
+  const [opened] = useState({ priceChange, partnerId, cents: goodsCents });
   const isRepriced = priceChange !== opened.priceChange && goodsCents !== opened.cents;
 
   return (
@@ -97,6 +99,10 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
         ) : null}
       </View>
       {takesCoupon && wantsCoupon && !isSettled ? <CouponBox key={sale.customer?.id} sheet={sheet} /> : null}
+      {/* The cart has told those of a partner who was known before. */}
+      {isBrief || partnerId === opened.partnerId ? null : (
+        <PartnerTerms total={goodsCents} currencyCode={sale.currency} />
+      )}
       {isBrief ? null : (
         <PaymentAccountStrip
           named={named !== null}
