@@ -11,6 +11,7 @@ import { useCartStore } from '@/stores/cart/cart-store';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import type { RegisterSale } from '../sale/use-register-sale-flow';
+import { PartnershipName } from './PartnershipName';
 
 /** Who is buying. A tap changes that, except on a visit. */
 export function CheckoutCustomerCard({ sale }: { sale: RegisterSale }) {
@@ -52,6 +53,7 @@ export function CheckoutCustomerCard({ sale }: { sale: RegisterSale }) {
             />
           )}
         </View>
+        <PartnershipName />
         {customer ? <UnfinishedOrders customerId={customer.id} dueCents={balance} /> : null}
       </View>
       {fieldVisit ? null : <Icon name="chevron-forward" size={18} color={colors.neutralSubtle} />}

@@ -16,6 +16,7 @@ import { formatCurrency } from '@/lib/money';
 import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { useCartStore } from '@/stores/cart/cart-store';
 import { useThemeColor } from '@/theme/theme-store';
+import { PartnershipName } from '../customer/PartnershipName';
 import { PaymentAccountStrip } from '../customer/PaymentAccountStrip';
 import { PartnerTerms } from '../sale/SaleNotices';
 import { CouponBox } from './CouponBox';
@@ -99,6 +100,7 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
         ) : null}
       </View>
       {takesCoupon && wantsCoupon && !isSettled ? <CouponBox key={sale.customer?.id} sheet={sheet} /> : null}
+      {isBrief ? null : <PartnershipName />}
       {/* The cart has told those of a partner who was known before. */}
       {isBrief || partnerId === opened.partnerId ? null : (
         <PartnerTerms total={goodsCents} currencyCode={sale.currency} />
