@@ -1,10 +1,13 @@
 import { useState } from 'react';
 import { Dimensions, useWindowDimensions } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { LinkItem, LinkSection, ScreenLink } from '@/components/kit/Links';
 import { Toggle } from '@/components/kit/Toggle';
+import { useOutletFulfilmentMode } from '@/components/orders/use-fulfilment-mode';
 import { useCustomerDisplaySwitch } from '@/components/printing/use-customer-display-switch';
 import { shouldSplitTillPatternC } from '@/lib/cart/till-layout';
 import { isNative } from '@/platform/app/runtime';
+import { useAuthStore } from '@/stores/auth-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { getFontPresetMeta } from '@/theme/font-presets';
 import { getTextSizePresetMeta } from '@/theme/type-scale';
@@ -23,6 +26,9 @@ export function ThisTillSection() {
     screen: Dimensions.get('screen'),
   });
   const display = useCustomerDisplaySwitch();
+  const storeId = useAuthStore((auth) => auth.selectedStore?.id);
+  const { mode, setMode } = useOutletFulfilmentMode(storeId);
+  const seesOrders = usePermission().can('orders', 'read');
   const [sheet, setSheet] = useState<'font' | 'text-size' | null>(null);
   const close = () => setSheet(null);
   return (
@@ -56,6 +62,20 @@ export function ThisTillSection() {
           subtitle={display.hint}
           busy={display.isSaving}
           control={<Toggle accessibilityLabel={display.label} value={display.isEnabled} onChange={display.turn} />}
+        />
+      ) : null}
+      {storeId && seesOrders ? (
+        <LinkItem
+          icon="people-outline"
+          title="Pack orders as a team"
+          subtitle="Share packing lists among staff"
+          control={
+            <Toggle
+              accessibilityLabel="Pack orders as a team"
+              value={mode === 'assignment'}
+              onChange={(isTeam) => setMode(isTeam ? 'assignment' : 'tickets')}
+            />
+          }
         />
       ) : null}
       <ScreenLink
