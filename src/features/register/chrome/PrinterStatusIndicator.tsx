@@ -45,7 +45,8 @@ export function PrinterStatusIndicator() {
   function press() {
     if (!printer) return openSettings();
     if (!connected) return isConnecting || reconnect(printer);
-    if (waiting === 0) return setIsSwitching(true);
+    if (waiting === 0 && hasOthers) return setIsSwitching(true);
+    if (waiting === 0) return showSuccessToast(printer.name ? `Connected to ${printer.name}` : 'Printer connected');
     openSettings();
     showInfoToast(`${receiptCount(waiting)} waiting — opening printer settings`);
   }
