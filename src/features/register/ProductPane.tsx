@@ -1,6 +1,8 @@
+import { router } from 'expo-router';
 import { lazy, Suspense, useDeferredValue, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
+import { usePermission } from '@/components/access/use-permission';
 import { AppText } from '@/components/base/Text';
 import { TillDayBar } from '@/components/cash-up/CashierDayBar';
 import { EmptyState } from '@/components/kit';
@@ -217,11 +219,14 @@ function LoadingProducts() {
 }
 
 function NoProducts({ isVan, isSearching, onWiden }: { isVan: boolean; isSearching: boolean; onWiden?: () => void }) {
+  const mayAdd = usePermission().can('products', 'create');
   if (isVan && !isSearching) {
     return (
       <EmptyState icon="cube-outline" title={FIELD_STOCK_EMPTY_CATALOG_TITLE} description={FIELD_STOCK_EMPTY_MESSAGE} />
     );
   }
+  const widen = { actionLabel: 'Search all categories', onAction: onWiden };
+  const add = { actionLabel: 'Go to Products', onAction: () => router.navigate('/(tabs)/products') };
   return (
     <EmptyState
       icon="cube-outline"
@@ -229,8 +234,7 @@ function NoProducts({ isVan, isSearching, onWiden }: { isVan: boolean; isSearchi
       description={
         isSearching ? 'Try adjusting your search query or scan a barcode' : 'Add products to your store to get started'
       }
-      actionLabel="Search all categories"
-      onAction={onWiden}
+      {...(mayAdd && !isSearching && !onWiden ? add : widen)}
     />
   );
 }
