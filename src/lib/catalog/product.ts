@@ -64,6 +64,7 @@ export interface CatalogProduct extends DiscountFields, Partial<ProductSellOptio
   description: string | null;
   shelf_label_id: string | null;
   shelf_label_name: string | null;
+  shelf_label_order?: number | null;
   taxonomy_leaf_id: string | null;
   spec_schema_version: number | null;
   spec_values: string | null;

@@ -1,6 +1,8 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { getLocalDb } from '@/db';
+import { changesSince } from '@/lib/values/changes';
 import { productService } from '@/services/catalog/product-service';
+import { createCategory } from '@/services/catalog/shelf-labels';
 import { writeLocally } from '@/services/local-write';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { writeStockMovements } from '@/services/stock';
@@ -9,6 +11,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 import { syncEvents } from '@/stores/sync-events';
 import { TINY } from '../../../../server/testing';
 import { FIRST_PRODUCTS, LiveCatalog } from './live-catalog';
+import { ALL_CATEGORIES } from './register-product';
 
 const { storeId, owner, products } = TINY;
 const [cocoa, sugar] = products;
@@ -124,6 +127,16 @@ it('leaves goods in an order that the van doesn’t hold', async () => {
   const { catalog } = await open(true);
   expect(catalog.state.getState().products.map(({ id }) => id)).toEqual([sugar.id]);
   expect(useCartStore.getState().items.filter((line) => line.unavailable_reason)).toEqual([]);
+});
+
+it('has the shelves in the order that people gave them', async () => {
+  for (const [sortOrder, name] of ['Water', 'Bread'].entries()) {
+    const { id } = await createCategory({ storeId, name, sortOrder });
+    const put = changesSince<{ shelfLabelId: string | null }>({ shelfLabelId: null }, { shelfLabelId: id });
+    await productService.update(products[sortOrder]?.id ?? '', put, storeId);
+  }
+  const { catalog } = await open();
+  expect(catalog.state.getState().categories).toEqual([ALL_CATEGORIES, 'Water', 'Bread']);
 });
 
 it('never shows the floor’s goods to somebody who sells from a van they don’t have', async () => {

@@ -15,8 +15,12 @@ export const ALL_CATEGORIES = '';
 
 const categoryOf = (product: CatalogProduct) => product.shelf_label_name?.trim() ?? '';
 
+/** In the order of the shelves, which people may have moved. */
 export function listCategories(products: readonly CatalogProduct[]): string[] {
-  return [ALL_CATEGORIES, ...[...new Set(products.map(categoryOf))].filter(Boolean).sort(compareText)];
+  const places = new Map(products.map((product) => [categoryOf(product), product.shelf_label_order ?? 0]));
+  const placeOf = (category: string) => places.get(category) ?? 0;
+  const named = [...places.keys()].filter(Boolean);
+  return [ALL_CATEGORIES, ...named.sort((a, b) => placeOf(a) - placeOf(b) || compareText(a, b))];
 }
 
 export const categoryLabel = (category: string): string =>

@@ -73,6 +73,7 @@ export async function readOutletProducts(
     shelf_label_id: shelfIdSql(storeIdExpr ?? 'p.store_id'),
     name: "COALESCE(p.name, '')",
     shelf_label_name: 'pc.name',
+    shelf_label_order: 'pc.sort_order',
     price_cents: `COALESCE(${localBaseUnitPriceSql({ storeIdExpr })}, 0)`,
     stock_quantity: CANONICAL_FLOOR_STOCK_EXPR,
     marketplace_enabled: isListed ? 'sp.marketplace_enabled' : 'NULL',
