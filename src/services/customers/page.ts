@@ -7,7 +7,7 @@ import { type Cover, CUSTOMER_BOOK_TABLES, canViewerOpenCustomer, listOpenCovers
 import { loadCustomerPartnerGroup } from './partner-pricing';
 import { type Customer, getCustomerById } from './read';
 
-export const CUSTOMER_PAGE_TABLES = [...CUSTOMER_BOOK_TABLES, 'customer_profiles', 'partner_members'];
+export const CUSTOMER_PAGE_TABLES = [...CUSTOMER_BOOK_TABLES, 'customer_profiles', 'partner_members', 'store_settings'];
 
 interface ProfileFacts {
   limit: number | null;
@@ -23,6 +23,8 @@ export interface CustomerPage {
   mode: 'normal' | 'unclaimed_cleanup';
   covers: Cover[];
   profile: ProfileFacts | null;
+  /** The credit limit of whoever has none of their own. */
+  outletLimit: number | null;
   repName: string | null;
   partner: Awaited<ReturnType<typeof loadCustomerPartnerGroup>>;
   timeZone: string;
@@ -52,6 +54,7 @@ export async function loadCustomerPage(
     covers,
     timeZone,
     profile: customer.profile_id && !customer.is_default ? await readProfileFacts(db, customer.profile_id) : null,
+    outletLimit: await readOutletLimit(db, storeId),
     repName: customer.primary_owner_id && (await readRepName(db, customer.primary_owner_id)),
     partner: await loadCustomerPartnerGroup(db, { storeId, customerId }).catch(() => null),
   }));
@@ -66,6 +69,14 @@ const readProfileFacts = (db: ReadDb, profileId: string) =>
      FROM customer_profiles WHERE id = ?1`,
     [profileId],
   );
+
+async function readOutletLimit(db: ReadDb, storeId: string) {
+  const policy = await db.getFirstAsync<{ cents: number | null }>(
+    'SELECT default_credit_limit_cents AS cents FROM store_settings WHERE store_id = ?',
+    [storeId],
+  );
+  return policy?.cents ?? null;
+}
 
 const readRepName = async (db: ReadDb, userId: string) =>
   ownerDisplayName(

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { effectiveCreditLimitCents } from '@/lib/customers/credit-limit';
 import { getDepartmentLabel } from '@/lib/customers/departments';
 import { getCustomerEmployerLabel } from '@/lib/customers/party';
 import { formatCustomerPinLabel, optionalCustomerCoordinates } from '@/lib/customers/pin';
@@ -27,6 +28,9 @@ export function DetailsTab({ page, currency, onEdit }: { page: CustomerPage; cur
   const exists = useScreenExists();
   const seesPartners = usePermission().can('partners', 'read');
   const pin = optionalCustomerCoordinates(customer.latitude, customer.longitude);
+  const ownLimit = effectiveCreditLimitCents(profile?.limit, null);
+  const limit = ownLimit ?? effectiveCreditLimitCents(null, page.outletLimit);
+  const whoseLimit = ownLimit === null ? "; the outlet's usual limit" : '';
   const partnerHref = partner && !partner.several && `/partners/${encodeURIComponent(partner.partnerId)}`;
   if (customer.is_default)
     return (
@@ -55,7 +59,7 @@ export function DetailsTab({ page, currency, onEdit }: { page: CustomerPage; cur
         <Fact label={getDepartmentLabel({ is_branch: customer.institution_is_branch })}>
           {customer.department_name}
         </Fact>
-        <Fact label="Credit limit">{profile?.limit != null && formatCurrency(profile.limit, currency)}</Fact>
+        <Fact label="Credit limit">{limit !== null && `${formatCurrency(limit, currency)}${whoseLimit}`}</Fact>
         <Fact label="Payment terms">{profile?.terms != null && `${profile.terms} days`}</Fact>
         <Fact label="Sales Rep">
           {[page.repName || 'Store pool', ...(page.covers.length > 0 ? ['covered while away'] : [])].join(' · ')}
