@@ -118,14 +118,15 @@ it('shows a large outlet’s first products ahead of the rest, and judges cart a
   expect(useCartStore.getState().items).toEqual(lines);
 });
 
-it('leaves goods in an order that the van doesn’t hold', async () => {
+it('leaves goods in an order that the van doesn’t hold, and ends an old price', async () => {
   await (await getLocalDb()).execAsync(`
     INSERT INTO inventory_locations (id, store_id, assigned_user_id, location_type) VALUES ('van', '${storeId}', '${owner.id}', 'agent_bag');
     INSERT INTO inventory_balances (id, store_id, location_id, product_id, quantity_base) VALUES ('held', '${storeId}', 'van', '${sugar.id}', 3)`);
   for (const product of await productService.loadRegisterCatalog(storeId))
-    useCartStore.getState().addToCart({ product });
+    useCartStore.getState().addToCart({ product: { ...product, price_cents: 1 } });
   const { catalog } = await open(true);
   expect(catalog.state.getState().products.map(({ id }) => id)).toEqual([sugar.id]);
+  await vi.waitFor(() => expect(useCartStore.getState().items.filter((line) => line.price_cents === 1)).toEqual([]));
   expect(useCartStore.getState().items.filter((line) => line.unavailable_reason)).toEqual([]);
 });
 

@@ -3,6 +3,7 @@ import { showAlert } from '@/components/overlays/alerts';
 import { changesWhatIsSold, shouldRefreshRegisterCatalog } from '@/lib/catalog/register-tables';
 import { barcodeMatcher } from '@/lib/intake/library';
 import { holdsMoreProductsThan } from '@/services/catalog/product-service';
+import { priceCart } from '@/services/sales/till/catalog-pricing';
 import { getLocalTillStockByProductIds } from '@/services/stock';
 import { cartRestored, useCartStore } from '@/stores/cart';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
@@ -177,8 +178,8 @@ export class LiveCatalog {
     const inCart = cart.items.flatMap((line) => this.byId(line.product_id) ?? []);
     cart.applyLiveStock(new Map(inCart.map(({ id, stock_quantity }) => [id, stock_quantity])));
     // What a van holds says nothing of what is sold: an order may have other goods. None is a van that couldn't be read.
-    const isAllSold = !this.scope.isVan || this.scope.takesOrder;
-    if (isAllSold && products.length > 0) cart.applyCatalogPrices(products);
+    if (this.scope.isVan && !this.scope.takesOrder) priceCart();
+    else if (products.length > 0) cart.applyCatalogPrices(products);
   }
 
   /** An empty screen gets its first tiles ahead of the rest. They never reprice the cart, which would miss its products. */

@@ -22,21 +22,23 @@ async function priceAnew(): Promise<void> {
   cart().applyCatalogPrices(catalog);
 }
 
-/** Sells the open cart as the outlet sells its goods now, whatever screen is open and after a night. */
+/** Sells the open cart as the outlet sells its goods now. */
+export function priceCart(): void {
+  priceAnew().catch((error) => console.warn('[Cart] The prices could not be looked up', error));
+}
+
+/** Does so whatever screen is open and after a night. */
 export function startCatalogPricing(): () => void {
   const quiet = createSingleTimer();
-  const price = () => {
-    priceAnew().catch((error) => console.warn('[Cart] The prices could not be looked up', error));
-  };
   const stop = localDataEvents.subscribe(({ tables }) => {
-    if (changesWhatIsSold(tables)) quiet.arm(QUIET_MS, price);
+    if (changesWhatIsSold(tables)) quiet.arm(QUIET_MS, priceCart);
   });
   // When an agreement ends, its line gets the price from before it, which may be another by now.
   const stopCart = useCartStore.subscribe((now, before) => {
-    if (now.items !== before.items && countAgreed(now) < countAgreed(before)) price();
+    if (now.items !== before.items && countAgreed(now) < countAgreed(before)) priceCart();
   });
-  void cartRestored.then(price);
-  const clock = setInterval(price, CLOCK_MS);
+  void cartRestored.then(priceCart);
+  const clock = setInterval(priceCart, CLOCK_MS);
   return () => {
     stop();
     stopCart();
