@@ -12,6 +12,7 @@ import { goOffline, goOnline } from '../../../test/offline';
 import { listOutletsOnDevice, openOutlet } from './outlet-entry';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from './outlet-entry/testing';
 import { signInOffline } from './passcode-sign-in';
+import { loginAtSharedTill } from './sign-in';
 import { staffService } from './staff';
 
 const { storeId, cashier, owner, rep } = TINY;
@@ -45,6 +46,7 @@ describe('somebody who was suspended', () => {
           .login(cashier.phone, cashier.passcode)
           .catch(() => {}),
     ],
+    ['a sign-in by name', () => loginAtSharedTill(cashier.memberId, cashier.passcode).catch(() => {})],
     ['the access check', () => staffService.checkMemberStatus(storeId)],
   ])('stays out without a network, once %s has said so', async (_way, hear) => {
     await signInAt(storeId);
@@ -69,6 +71,7 @@ describe('somebody who was suspended', () => {
     setStatus('suspended');
     await signInAt(SECOND_OUTLET_ID);
 
+    await expect(loginAtSharedTill(cashier.memberId, cashier.passcode)).rejects.toThrow('suspended');
     await expect(openOutlet(storeId)).rejects.toThrow('no access');
     goOffline();
     expect((await listOutletsOnDevice()).map(({ id }) => id)).toEqual([SECOND_OUTLET_ID]);

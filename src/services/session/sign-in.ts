@@ -86,7 +86,10 @@ async function forgetSignUp(): Promise<void> {
 
 /** By name and passcode. Gives the outlet, which is open only once it has been entered and the device checked for it. */
 export async function loginAtSharedTill(memberId: string, passcode: string) {
-  const answer = await authService.storeLogin(memberId, passcode);
+  const answer = await authService.storeLogin(memberId, passcode).catch(async (error) => {
+    await keepRefusalByName(error, memberId);
+    throw error;
+  });
   const { user, store } = answer;
   await closeOpenOutlet();
   if (!store) {
@@ -112,6 +115,16 @@ async function keepRefusal(error: unknown, { phone, passcode, storeId }: Passcod
   for (const userId of await findUserIdsOfSignIn({ phone, passcode }).catch(() => [])) {
     await recordMembershipLoss(userId, storeId ?? null, error.reason);
   }
+}
+
+/** By name they were asked for one outlet: the others stay open to them. */
+async function keepRefusalByName(error: unknown, memberId: string): Promise<void> {
+  if (!(error instanceof ApiError) || !isMembershipLossReason(error.reason)) return;
+  const find = 'SELECT user_id, store_id FROM store_members WHERE id = ?';
+  const member = await getLocalDb()
+    .then((db) => db.getFirstAsync<{ user_id: string; store_id: string }>(find, [memberId]))
+    .catch(() => null);
+  if (member) await recordMembershipLoss(member.user_id, member.store_id, error.reason);
 }
 
 const seedOfflineSignIn = (answer: AuthResponse, loginPhone: string, passcode: string, store = answer.store) =>
