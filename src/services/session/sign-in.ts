@@ -127,8 +127,14 @@ async function keepRefusalByName(error: unknown, memberId: string): Promise<void
   if (member) await recordMembershipLoss(member.user_id, member.store_id, error.reason);
 }
 
-const seedOfflineSignIn = (answer: AuthResponse, loginPhone: string, passcode: string, store = answer.store) =>
-  seedOfflinePasscodeAfterLogin({
+/** Whom the server has let in, this device lets in without it, whatever was typed here before. */
+async function seedOfflineSignIn(
+  answer: AuthResponse,
+  loginPhone: string,
+  passcode: string,
+  store = answer.store,
+): Promise<void> {
+  await seedOfflinePasscodeAfterLogin({
     user: answer.user,
     passcode,
     loginPhone,
@@ -136,6 +142,8 @@ const seedOfflineSignIn = (answer: AuthResponse, loginPhone: string, passcode: s
     membershipId: answer.membershipId,
     passcodeMeta: answer.passcode,
   });
+  await clearPasscodeLocksFor({ phone: loginPhone, username: answer.user.username });
+}
 
 /** The outlets that the person can sign in to without the server: as it lists them, else as this device knows them. */
 async function seedMemberships(userId: string): Promise<void> {
@@ -263,7 +271,6 @@ export async function reconnectOnlineWithPasscode(passcode: string): Promise<voi
   const answer = await requestReconnect({ phone, passcode, storeId: openStoreId() }, refusal);
   refuseOtherAccount(answer, user);
 
-  if (refusal) await clearPasscodeLocksFor({ phone, username: user.username });
   await authService.storeAuthData(answer, { loginPhone: phone });
   // The person may have opened another outlet since they were asked.
   const { selectedStore } = useAuthStore.getState();
@@ -334,7 +341,6 @@ export async function isOwnPasscodeAtServer(passcode: string): Promise<boolean> 
     const answer = await authService.requestLogin(credentials);
     refuseOtherAccount(answer, user);
     await seedOfflineSignIn(answer, phone, passcode);
-    await clearPasscodeLocksFor({ phone, username: user.username });
     // The till's own session goes on.
     void revokeSession(answer.token, answer.refresh_token);
   } catch (error) {

@@ -14,7 +14,7 @@ import { useSessionLockStore } from '@/stores/session-lock-store';
 import { endOtherSessions } from '../../../server/auth/sessions';
 import { TINY } from '../../../server/testing';
 import { goOffline } from '../../../test/offline';
-import { reconnectOnlineWithPasscode } from './sign-in';
+import { login, loginAtSharedTill, reconnectOnlineWithPasscode } from './sign-in';
 import { logout } from './sign-out';
 import { withSignedInCashier } from './testing';
 import { runUnlockAgainstLocalDb, SESSION_UNLOCK_BUSY_HINT, sessionUnlockFailure, unlockSession } from './unlock';
@@ -36,6 +36,17 @@ it('opens for the passcode of the person whose session it is, and for nobody els
 
   await unlockSession(TINY.cashier.passcode);
   expect(useSessionLockStore.getState().isLocked).toBe(false);
+});
+
+it.each([
+  ['phone', () => login(TINY.cashier.phone, TINY.cashier.passcode)],
+  ['name', () => loginAtSharedTill(TINY.cashier.memberId, TINY.cashier.passcode)],
+])('opens for somebody whom the server has let in by %s since they were locked out here', async (_way, signIn) => {
+  await signIn();
+  for (const guess of ['918273', '918274', '918275']) await unlockSession(guess).catch(() => {});
+  await expect(unlockSession(TINY.cashier.passcode)).rejects.toThrow('Too many failed attempts');
+  await signIn();
+  await unlockSession(TINY.cashier.passcode);
 });
 
 it('asks the server for a passcode that the device has lost', async () => {
