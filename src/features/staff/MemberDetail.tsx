@@ -49,6 +49,9 @@ export function MemberDetail({ member, actions, onChangeJob }: MemberDetailProps
           avatarSeed={member.userId}
         />
         <StatusBadge label={staffStatusBadgeLabel(status)} tone={staffStatusBadgeTone(status)} />
+        {may.unsuspend && member.suspensionReason ? (
+          <InfoRow icon="information-circle-outline" label="Reason" value={member.suspensionReason} />
+        ) : null}
         <InfoRow icon="briefcase-outline" label="Job" value={jobWithPacksLabel(role, member.packs)} />
         <InfoRow icon="call-outline" label="Phone" value={member.phone || 'None'} />
         {member.email ? <InfoRow icon="mail-outline" label="Email" value={member.email} /> : null}
@@ -167,7 +170,7 @@ function SuspendSheet({ name, note, onClose, onSuspend }: SuspendSheetProps) {
       {note ? <Hint style={styles.note}>{note}</Hint> : null}
       <TextField
         label="Reason (optional)"
-        placeholder="Only the people who manage the team see it"
+        placeholder="They read it on their phone."
         value={reason}
         onChangeText={setReason}
       />

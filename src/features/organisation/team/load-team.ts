@@ -100,6 +100,7 @@ const asStaffMember = (member: MerchantTeamMember): StaffMember => ({
   email: member.email ?? null,
   role: member.role,
   status: member.status || 'active',
+  suspensionReason: null,
   packs: member.packs ?? [],
   orgRole: member.orgRoleKey === 'admin' ? 'admin' : null,
   hasPasscode: false,

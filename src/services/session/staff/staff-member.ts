@@ -13,6 +13,8 @@ export interface StaffMember {
   phone: string | null;
   role: string;
   status: string;
+  /** As typed when they were suspended. Known to the server only. */
+  suspensionReason: string | null;
   hasPasscode: boolean;
   requiresRotation: boolean;
   lastRotatedAt: string | null;
@@ -58,6 +60,7 @@ export interface StaffRow {
   packs?: RolePack[];
   org_role?: 'admin' | null;
   can_sell?: boolean;
+  suspension_reason?: string | null;
 }
 
 /** One entry of the server's staff list. */
@@ -106,6 +109,7 @@ export function mapApiEntryToStaffRow({ member, passcode }: StaffApiEntry): Staf
     packs: Array.isArray(member.packs) ? member.packs : [],
     org_role: member.org_role === 'admin' ? 'admin' : null,
     can_sell: isSet(member.can_sell),
+    suspension_reason: text(member, 'suspension_reason'),
   };
 }
 
@@ -127,6 +131,7 @@ export function mapRowToStaff(row: StaffRow): StaffMember {
     phone: row.phone,
     role: row.role,
     status: row.status || 'active',
+    suspensionReason: row.suspension_reason ?? null,
     hasPasscode: Boolean(row.passcode_hash),
     requiresRotation: isSet(row.requires_rotation),
     lastRotatedAt: row.last_rotated_at,
