@@ -1,6 +1,7 @@
 import { isMicroRole, microRoleRecords, rightsOfMicroRole } from '../auth/micro-roles';
 import type { MemberRow, Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
+import { asInput } from '../http/input';
 import { nextRights } from './past-access';
 
 export const packsOf = (store: Store, merchantId: string): Row[] =>
@@ -24,10 +25,15 @@ export const packIdsOf = (member: Row): string[] =>
   );
 
 /** The columns by which a member carries packs: what they are called, and what they add to the job. */
-export const packColumns = (packs: readonly Row[]): Row => ({
-  packs: packs.map(({ id, name }) => ({ id, name })),
-  pack_rights: [...new Set(packs.flatMap(rightsOfPack))],
-});
+export function packColumns(packs: readonly Row[]): Row {
+  const rights = [...new Set(packs.flatMap(rightsOfPack))];
+  return {
+    packs: packs.map(({ id, name }) => ({ id, name })),
+    pack_rights: rights,
+    // The one of the two that colleagues' devices keep.
+    permissions: Object.fromEntries(rights.map((right) => [right, true])),
+  };
+}
 
 const heldBy = (member: Row, packs: readonly Row[]): Row[] => {
   const ids = packIdsOf(member);
@@ -51,7 +57,9 @@ export function renewEarlierHolders(store: Store): void {
   const packs = store.all('merchant_role_packs').filter((pack) => !pack.deleted_at);
   const outdated = store.all('store_members').filter((member) => {
     const held = heldBy(member, packs);
-    return held.length > 0 && sortedText(packColumns(held).pack_rights) !== sortedText(member.pack_rights);
+    const rights = sortedText(packColumns(held).pack_rights);
+    const kept = [member.pack_rights, Object.keys(asInput(member.permissions))];
+    return held.length > 0 && kept.some((had) => sortedText(had) !== rights);
   });
   if (outdated.length > 0) {
     store.change({}, (write) => {

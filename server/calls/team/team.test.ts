@@ -273,6 +273,12 @@ describe('who may do what to whom', () => {
     expect(await rightsOf()).not.toContain('sales:discount');
     renewEarlierHolders(server.store);
     expect(await rightsOf()).toContain('sales:discount');
+    // … by which colleagues' devices didn't hear of it.
+    setMember(TINY.cashier, { permissions: {} });
+    renewEarlierHolders(server.store);
+    expect(server.store.get('store_members', TINY.cashier.memberId)?.permissions).toMatchObject({
+      'sales:discount': true,
+    });
     const own = { role: 'manager', pack_ids: [pack.id] };
     setMember(TINY.rep, { role: 'manager' });
     await expect(manager.patch(`${memberOf(TINY.rep)}/role`, own)).rejects.toMatchObject(FORBIDDEN);

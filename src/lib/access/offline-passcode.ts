@@ -177,7 +177,8 @@ const storeOf = (row: OfflineSignInRow, id: string, now: string): OfflineStore =
   updated_at: text(row.store_updated_at),
 });
 
-function parsePermissions(cell: Cell): Record<string, unknown> {
+/** What role packs add to a member's job, by right. */
+export function parsePermissions(cell: Cell): Record<string, unknown> {
   if (typeof cell !== 'string') return {};
   try {
     const parsed: unknown = JSON.parse(cell);

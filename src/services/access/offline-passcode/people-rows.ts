@@ -57,7 +57,7 @@ export interface LocalStoreMember {
   /** Their job there; null where it isn't known, which leaves the one that is here. */
   role: string | null;
   status?: string | null;
-  /** A JSON object's text. */
+  /** A JSON object's text; left out, what is here stays. */
   permissions?: string | null;
   invited_by?: string | null;
   invited_at?: string | null;
@@ -69,13 +69,13 @@ export interface LocalStoreMember {
 
 const UPSERT_MEMBER = `
   INSERT INTO store_members (id, store_id, user_id, role, status, permissions, invited_by, invited_at, accepted_at, is_active, created_at, updated_at)
-  VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+  VALUES (?, ?, ?, ?, ?, COALESCE(?6, '{}'), ?, ?, ?, ?, ?, ?)
   ON CONFLICT(id) DO UPDATE SET
     store_id = excluded.store_id,
     user_id = excluded.user_id,
     role = COALESCE(excluded.role, role),
     status = excluded.status,
-    permissions = excluded.permissions,
+    permissions = COALESCE(?6, permissions),
     invited_by = excluded.invited_by,
     invited_at = excluded.invited_at,
     accepted_at = excluded.accepted_at,
@@ -90,7 +90,7 @@ export async function upsertLocalStoreMemberRow(db: LocalDb, member: LocalStoreM
     member.user_id,
     member.role,
     member.status ?? 'active',
-    member.permissions ?? '{}',
+    member.permissions ?? null,
     member.invited_by ?? null,
     invitedAt,
     member.accepted_at ?? invitedAt,

@@ -1,4 +1,6 @@
 import { withLocalDb } from '@/db';
+import { permissionKey } from '@/lib/access/field-ops-grants';
+import { parsePermissions } from '@/lib/access/offline-passcode';
 import type { AgreedPriceApproval, CartLine } from '@/lib/cart/records';
 import { nowIso } from '@/lib/dates/time';
 import { effectiveCan } from '@/lib/permissions/grant';
@@ -14,11 +16,13 @@ export interface Approver {
   label: string;
 }
 
+const RIGHT = permissionKey(...DYNAMIC_PRICING_PERMISSION);
+
 /** The outlet's active members who may approve, by what this device last heard of their rights. */
 export async function listPriceApprovers(storeId: string): Promise<Approver[]> {
   const members = await withLocalDb((db) =>
-    db.getAllAsync<Approver>(
-      `SELECT m.id AS memberId, m.user_id AS userId, COALESCE(m.role, '') AS role,
+    db.getAllAsync<Approver & { permissions: string | null }>(
+      `SELECT m.id AS memberId, m.user_id AS userId, COALESCE(m.role, '') AS role, m.permissions,
          COALESCE(NULLIF(TRIM(COALESCE(u.first_name, '') || ' ' || COALESCE(u.last_name, '')), ''), u.username, 'Manager') AS label
        FROM store_members m LEFT JOIN users u ON u.id = m.user_id
        WHERE m.store_id = ? AND ${activeMemberSql('m')} AND COALESCE(u.is_active, 1) != 0
@@ -27,12 +31,13 @@ export async function listPriceApprovers(storeId: string): Promise<Approver[]> {
     ),
   );
   const approvers: Approver[] = [];
-  for (const member of members) {
+  for (const { permissions, ...member } of members) {
     const cached = await loadCachedPermissions(storeId, member.userId);
     // Rights kept from the job that somebody had before say nothing about this one.
     const grant = cached?.role === member.role ? cached : null;
     if (
       member.role === DYNAMIC_PRICING_ADDON_ROLE_KEY ||
+      parsePermissions(permissions)[RIGHT] === true ||
       effectiveCan(grant, member.role, ...DYNAMIC_PRICING_PERMISSION)
     ) {
       approvers.push(member);

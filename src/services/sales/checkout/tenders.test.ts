@@ -11,6 +11,7 @@ import { newId } from '@/lib/ids';
 import { filterReportRows, searchTextOf } from '@/lib/orders/report/filters';
 import { GHANA_DEFAULT_TAX_COMPONENTS } from '@/lib/tax';
 import { links } from '@/platform/links';
+import { seedOfflineMembershipsForUser } from '@/services/access/offline-passcode';
 import { productService } from '@/services/catalog/product-service';
 import { customerService } from '@/services/customers';
 import { orderReportsService } from '@/services/orders/report';
@@ -25,7 +26,7 @@ import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { postCredit } from '../../../../server/books/money/credit';
 import { recordSale } from '../../../../server/books/money/sales';
 import { balanceAt, moveStock } from '../../../../server/books/stock/stock';
-import { TestClient } from '../../../../server/test-client';
+import { signIn, TestClient } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { captureDeliverySaleStock } from '../delivery-stock';
 import { clearCache } from '../online-payments';
@@ -562,4 +563,24 @@ it('takes as approval only the passcode of the chosen person, who holds the righ
   expect(await approveWithPasscode(storeId, as(TINY.owner), TINY.owner.passcode)).toMatchObject({
     approverUserId: TINY.owner.id,
   });
+});
+
+it('takes the approval of a colleague who was given the right by a role pack, and never signed in here since', async () => {
+  await saleTo(0);
+  const { rep, merchantId } = TINY;
+  const owner = await signIn(server(), TINY.owner);
+  const { pack } = await owner.post(`/merchants/${merchantId}/role-packs`, { name: 'Lead', role_ids: ['discounts'] });
+  const job = { role: 'supervisor', pack_ids: [pack.id] };
+  await owner.patch(`/stores/${storeId}/staff/${rep.memberId}/role`, job);
+  await sync();
+  // The list of somebody's outlets doesn't say what they may do there.
+  await seedOfflineMembershipsForUser(rep.id, [{ id: storeId, membershipId: rep.memberId }]);
+  const approver = (await listPriceApprovers(storeId)).find(({ userId }) => userId === rep.id);
+  expect(approver && (await approveWithPasscode(storeId, approver, rep.passcode))).toMatchObject({
+    approverUserId: rep.id,
+  });
+
+  await owner.patch(`/stores/${storeId}/staff/${rep.memberId}/role`, { ...job, pack_ids: [] });
+  await sync();
+  expect((await listPriceApprovers(storeId)).map(({ userId }) => userId)).toEqual([TINY.owner.id]);
 });
