@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { withDbTurn } from '@/db/db-turn';
-import { ApiError } from '@/lib/api/api-error';
+import { refusedWith } from '@/lib/api/api-error';
 import { nowIso } from '@/lib/dates/time';
 import { getSessionTokenUserId } from '@/lib/session/session-token';
 import { normalizeStoreTargets, type StoreAudience } from '@/lib/settings/store-audience';
@@ -91,7 +91,7 @@ export async function fetchUserStoresFromApi(): Promise<UserStore[]> {
     return stores;
   } catch (error) {
     console.error('Failed to get user stores:', error);
-    if (error instanceof ApiError && error.statusCode === 404) return [];
+    if (refusedWith(error, 404)) return [];
     throw error;
   }
 }

@@ -158,9 +158,10 @@ async function refuse(storeId: string): Promise<OutletOpening> {
   return { isBlocked: true };
 }
 
-/** The server didn't answer, or not sensibly. A refusal is an answer. */
+/** The server didn't answer, or not sensibly, or something else did in its place. A refusal is an answer. */
 function isHiccup(error: unknown): boolean {
   if (isSlowServer(error)) return true;
   if (!(error instanceof ApiError) || isAbortError(error)) return false;
-  return error.statusCode === undefined || error.statusCode >= 500;
+  const { payload, statusCode = 500 } = error;
+  return !payload || statusCode === 429 || statusCode >= 500;
 }

@@ -298,8 +298,21 @@ describe('the copy on the device', () => {
     const download = vi.spyOn(storeService, 'downloadAndBootstrapStore');
     download.mockRejectedValueOnce(new ApiError('The connection was lost during the download.'));
     expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false, status: 'fresh' });
-    download.mockRejectedValueOnce(new ApiError('You no longer work here.', 403));
+    download.mockRejectedValueOnce(new ApiError('You no longer work here.', 403, undefined, {}));
     await expect(openOutlet(storeId)).rejects.toThrow('You no longer work here.');
+  });
+
+  it.each([
+    ['a page', { kind: 'not-json', status: 403 }],
+    ['a page that knows nothing of the address', { kind: 'not-json', status: 404 }],
+    ['"too many requests"', { kind: 'rate-limited', waitSeconds: 30 }],
+  ] as const)('serves while %s is all that answers', async (_what, fault) => {
+    await signIn();
+    await enter();
+    invalidateUserStoresCache();
+    till.server.faults.always(/./, fault);
+    await enter();
+    expect(till.visited).toHaveLength(2);
   });
 });
 

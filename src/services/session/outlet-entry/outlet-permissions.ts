@@ -1,4 +1,4 @@
-import { ApiError } from '@/lib/api/api-error';
+import { refusedWith } from '@/lib/api/api-error';
 import { withinServerWait } from '@/lib/async/server-or-device';
 import { isOnline } from '@/lib/network';
 import type { PermissionGrant } from '@/lib/permissions/grant';
@@ -20,7 +20,7 @@ export async function prepareOutletPermissions(entry: {
       const asked = refreshEffectivePermissions(storeId, userId, { skipSessionInvalidation: true });
       return await (cached ? withinServerWait(asked) : asked);
     } catch (error) {
-      if (error instanceof ApiError && (error.statusCode === 401 || error.statusCode === 403)) throw error;
+      if (refusedWith(error, 401, 403)) throw error;
       if (cached) return cached;
       throw new Error('Could not load your store permissions. Please try again.');
     }
