@@ -26,10 +26,13 @@ export function useAttentionReviewItems(storeId: string, sync: SyncQueueIndicato
   const item = (category: AttentionCategory, count: number, title: string, href: string): AttentionReviewItem[] =>
     count > 0 ? [{ category, count, title, href }] : [];
   const { outOfStockCount: out, lowStockCount: low } = stock;
+  const { summary } = sync;
+  // Those that need a choice count among the failed ones, too.
+  const retried = { ...summary, failed: summary.failed - summary.needsReview };
   const items = [
-    ...item('device', sync.deviceUpdateMessage ? 1 : 0, syncQueueHeadline('device_update', sync.summary), '/sync'),
-    ...item('sync', sync.summary.needsReview, syncQueueHeadline('review', sync.summary), '/sync'),
-    ...item('sync', sync.summary.failed, syncQueueHeadline('retry', sync.summary), '/sync'),
+    ...item('device', sync.deviceUpdateMessage ? 1 : 0, syncQueueHeadline('device_update', summary), '/sync'),
+    ...item('sync', summary.needsReview, syncQueueHeadline('review', summary), '/sync'),
+    ...item('sync', retried.failed, syncQueueHeadline('retry', retried), '/sync'),
     ...item('setup', isEmpty.data ? 1 : 0, 'Add your first product', '/(tabs)/products'),
     ...tasks.flatMap(({ label, count = 1, route }) => item('setup', count, label, route)),
     ...item('inbox', messages, counted(messages, 'unread message', 'unread messages'), '/(tabs)/messages'),
