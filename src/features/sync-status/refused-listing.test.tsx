@@ -6,6 +6,7 @@ import { useTestDb } from '@/db/testing';
 import { listStoppedChanges } from '@/services/device/stopped-changes';
 import { syncService } from '@/services/sync/outbox';
 import { queueRow, syncAs } from '@/services/sync/outbox/testing';
+import { useAuthStore } from '@/stores/auth-store';
 import { gate } from '../../../test/gate';
 import { OutboundCard } from './status/OutboundCard';
 import { StoppedChangeItem } from './uploads/StoppedChangeItem';
@@ -32,3 +33,22 @@ it('says in words why a product wasn’t listed', async () => {
   expect(screen.getByText(/not on this outlet’s list/)).toBeTruthy();
   expect(screen.queryByText(/OFF_CATALOG/)).toBeNull();
 });
+
+it.each([
+  [STORE, 'Compare and decide'],
+  ['another', 'Open its outlet to decide.'],
+])(
+  'leads nobody to compare what belongs to another outlet, where they would find nothing: %s',
+  async (store_id, way) => {
+    await syncAs(STORE);
+    useAuthStore.setState({ selectedStore: { id: STORE, name: 'Tiny', is_active: true } });
+    const conflict = { retry_policy_reason: 'needs_review', last_error: 'Version conflict' } as const;
+    await queueRow({ ...conflict, payload: { store_id }, sync_status: 'failed' });
+    const { changes } = await listStoppedChanges({ userId: 'ama', role: gate('manager'), canManageQueue: true }, null);
+    const [change] = changes;
+    if (!change) throw new Error('nothing has stopped');
+    renderOnDevice(<StoppedChangeItem change={change} />);
+    const ways = screen.getAllByText(/to decide|and decide/).map((node) => node.textContent);
+    expect(ways).toEqual([way]);
+  },
+);

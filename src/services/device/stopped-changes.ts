@@ -41,6 +41,8 @@ export interface StoppedChange {
   choices: StoppedChangeChoice[];
   /** There is another version online: "Needs review" shows both, and lets one replace the other. */
   competes?: true;
+  /** The outlet whose "Needs review" that is. */
+  storeId?: string | null;
 }
 
 export interface StoppedChangeChoice {
@@ -104,7 +106,7 @@ function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: Qu
   const { where, why } = hold;
   if (hold.competes) {
     const advice = canKeepDeviceCopy(viewer.role) ? '' : ' An owner or manager can sign in here and decide.';
-    return { ...change, where, why: why + advice, refusal: null, choices: [], competes: true };
+    return { ...change, where, why: why + advice, refusal: null, choices: [], competes: true, storeId: item.storeId };
   }
   const who = whoMayAllow(hold);
   const canAllow = who === 'The owner' ? viewer.role === 'owner' : who !== null && canKeepDeviceCopy(viewer.role);

@@ -8,8 +8,10 @@ import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
+import { normalizeId } from '@/lib/ids/normalize-id';
 import { messageOr } from '@/lib/values/error-message';
 import type { StoppedChange, StoppedChangeChoice } from '@/services/device/stopped-changes';
+import { useAuthStore } from '@/stores/auth-store';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -19,6 +21,8 @@ import { FONT_SIZE } from '@/theme/type-scale';
 export function StoppedChangeItem({ change }: { change: StoppedChange }) {
   const colors = useThemeColor();
   const { title, summary, queuedAt, where, why, refusal, choices, competes } = change;
+  const openStoreId = useAuthStore(({ selectedStore }) => normalizeId(selectedStore?.id));
+  const isOfOpenOutlet = openStoreId !== null && openStoreId === change.storeId;
   const { isMobile } = useResponsive();
   const [running, setRunning] = useState<string | null>(null);
 
@@ -58,7 +62,8 @@ export function StoppedChangeItem({ change }: { change: StoppedChange }) {
       ) : null}
       {competes || choices.length > 0 ? (
         <View style={styles.choices}>
-          {competes ? (
+          {competes && !isOfOpenOutlet ? <Hint>Open its outlet to decide.</Hint> : null}
+          {competes && isOfOpenOutlet ? (
             <Button
               title="Compare and decide"
               variant="outline"

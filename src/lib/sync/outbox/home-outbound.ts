@@ -1,6 +1,6 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry, OutboxStatus } from './outbox-row';
-import { queuedRowOwnerStoreId, queuedRowOwnerUserId } from './row-owner';
+import { type OwnedRow, queuedRowOwnerStoreId, queuedRowOwnerUserId } from './row-owner';
 
 // Which unsent changes the home screen lists, and what it says beside each.
 
@@ -18,13 +18,16 @@ type ListedRow = Pick<
   'entity_type' | 'entity_id' | 'payload' | 'created_by_user_id' | 'retry_policy_reason'
 >;
 
+/** A change that names no outlet belongs to the one that syncs. */
+export const outletOfChange = (row: OwnedRow, syncStoreId: string | null): string | null =>
+  queuedRowOwnerStoreId(row) ?? normalizeId(syncStoreId);
+
 /** `willUpload` says whether the outbox will still send the row. */
 export function homeOutboundVisible(row: ListedRow, willUpload: boolean, view: HomeOutboundView): boolean {
   const openStoreId = normalizeId(view.openStoreId);
   if (!openStoreId) return false;
   if (row.retry_policy_reason === 'store_session_mismatch' && !willUpload) return false;
-  // A change that names no outlet belongs to the one that syncs.
-  if ((queuedRowOwnerStoreId(row) ?? normalizeId(view.syncStoreId)) !== openStoreId) return false;
+  if (outletOfChange(row, view.syncStoreId) !== openStoreId) return false;
   if (view.visibility === 'store') return true;
   const viewerId = normalizeId(view.viewerUserId);
   return viewerId !== null && queuedRowOwnerUserId(row) === viewerId;

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL } from '@/db/push-selection';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { type HomeOutboundView, homeOutboundVisible } from '@/lib/sync/outbox/home-outbound';
+import { type HomeOutboundView, homeOutboundVisible, outletOfChange } from '@/lib/sync/outbox/home-outbound';
 import {
   ALLOCATION_PARENT_WAIT_REASON,
   type OutboxEntry,
@@ -25,6 +25,8 @@ import { isNeverDiscarded, outboundWillUpload } from './upload-rules';
 export interface OutboundStatusItem {
   /** The outbox row. */
   id: string;
+  /** The outlet that it belongs to. */
+  storeId: string | null;
   entityType: string;
   entityId: string;
   operation: OutboxOperation;
@@ -72,6 +74,7 @@ const DEFAULT_LIMIT = 50;
 /** A row with what the rules about uploads need of it. */
 interface ListedRow {
   row: OutboxEntry;
+  storeId: string | null;
   payload: QueuePayload | null;
   willUpload: boolean;
 }
@@ -128,10 +131,13 @@ function toListedRow(row: OutboxEntry, syncStoreId: string | null): ListedRow {
     pushAttempts: row.push_attempts,
     heldReleasedForSyncStore: isReleased,
   });
-  return { row, payload, willUpload };
+  return { row, storeId: outletOfChange(row, syncStoreId), payload, willUpload };
 }
 
-function toItem({ row, payload, willUpload }: ListedRow, facts: OutboundFacts | undefined): OutboundStatusItem {
+function toItem(
+  { row, storeId, payload, willUpload }: ListedRow,
+  facts: OutboundFacts | undefined,
+): OutboundStatusItem {
   const { entity_type: entityType, operation, last_error: lastError, retry_policy_reason: retryPolicyReason } = row;
   const summary = summarizeQueuedChange({ entityType, operation, payload, lookedUp: facts });
   const change = {
@@ -151,6 +157,7 @@ function toItem({ row, payload, willUpload }: ListedRow, facts: OutboundFacts | 
       : (blockedUploadCopy({ ...change, lastError, errorMessage: lastError }) ?? plainError);
   return {
     id: row.id,
+    storeId,
     entityType,
     entityId: row.entity_id,
     operation,
