@@ -71,7 +71,7 @@ interface OutletListProps {
 }
 
 function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
-  const { replace } = useRouter();
+  const { push, replace } = useRouter();
   const goBack = useSafeBackHandler();
   const { outlets, isLoading, chosenId, loadError, pendingInvitations } = useStore(flow.store);
   const openId = useAuthStore((state) => state.currentStoreId);
@@ -100,6 +100,14 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
         <View style={styles.header}>
           <OutletsHeader {...heading} onBack={variant === 'switch' || isEmpty ? goBack : undefined} />
           {loadError && !isEmpty ? <Banner tone="warning">{loadError}</Banner> : null}
+          {pendingInvitations > 0 && !isEmpty ? (
+            <Button
+              variant="outline"
+              title={`View Invitations (${pendingInvitations})`}
+              disabled={chosenId !== null}
+              onPress={() => push('/invitations')}
+            />
+          ) : null}
         </View>
       }
       renderItem={({ item }) => (
