@@ -1,15 +1,35 @@
 // @vitest-environment jsdom
-import { renderHook } from '@testing-library/react';
+import { renderHook, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import type { SyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
+import { type SyncQueueIndicator, useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
 import { withSignedInCashier } from '@/services/session/testing';
+import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { TINY } from '../../../server/testing';
+import { goOffline } from '../../../test/offline';
+import { useAlertsDashboardModel } from './use-alerts-dashboard-model';
 import { useAttentionReviewItems } from './use-attention-review-items';
 
 vi.mock('@/components/workspace/use-setup-tasks', () => ({ useSetupTasks: () => [] }));
-withSignedInCashier();
+
+const { storeId, cashier } = TINY;
+const server = withSignedInCashier();
 
 it('counts a change that waits for a decision once', () => {
   const sync = { summary: { pending: 0, processing: 0, failed: 1, needsReview: 1 } } as SyncQueueIndicator;
   const { result } = renderHook(() => useAttentionReviewItems('', sync, 0));
   expect(result.current.items.filter(({ category }) => category === 'sync')).toHaveLength(1);
+});
+
+it('counts what this device knows while the server can’t be asked', async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
+  await storeService.downloadAndBootstrapStore(storeId);
+  useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) });
+  goOffline();
+  const { result } = renderHook(() =>
+    useAlertsDashboardModel({ storeId, sync: useSyncQueueIndicator(), newOrders: 1 }),
+  );
+  await waitFor(() => expect(result.current.review.error).toBeTruthy());
+  await waitFor(() => expect(result.current.cardCount).toBeGreaterThan(0));
 });

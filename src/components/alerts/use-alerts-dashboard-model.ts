@@ -30,9 +30,9 @@ export function useAlertsDashboardModel({
 }: AlertsScope): AlertsDashboardModel {
   const local = useAttentionReviewItems(scope.storeId ?? '', sync, newOrders);
   const review = useReconciliationReport(scope);
-  // A check that failed says nothing.
-  const isSettled = !review.permitted || review.data !== null;
   const cards = dashboardAlertCards(showLocalAlerts ? local.items : [], review.data?.issues ?? null);
+  // A check that failed says nothing: not that all is well, and nothing against what this device knows.
+  const isSettled = !review.permitted || review.data !== null || (review.error !== null && cards.length > 0);
   const isKnown = Boolean(scope.storeId) && isSettled && !(showLocalAlerts && local.loading);
   return { review, cards, cardCount: isKnown ? cards.length : null };
 }
