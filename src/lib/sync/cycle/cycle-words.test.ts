@@ -15,6 +15,11 @@ it.each([
   expect(answer.text).toMatch(text);
 });
 
+it('tells what went up before a sync failed', () => {
+  const answer = describeSyncResult({ status: 'partial', succeeded: 20, errorMessage: 'Could not reach Vesk.' });
+  expect(answer).toEqual({ tone: 'error', text: '20 changes uploaded. Could not reach Vesk.' });
+});
+
 it('does not call a device up to date that still holds changes', () => {
   expect(describeSyncResult({ status: 'success', succeeded: 0, queueDepthAfter: 2 }).tone).toBe('info');
 });

@@ -32,15 +32,17 @@ export function describeSyncResult(result: {
   errorMessage?: string | null;
 }): SyncAnswer {
   const { status, succeeded, errorMessage } = result;
+  const uploaded = succeeded === 1 ? '1 change uploaded.' : `${succeeded} changes uploaded.`;
   if (status === 'success') {
     // A cycle passes over what is held or stopped, and still succeeds.
     if (succeeded === 0 && result.queueDepthAfter)
       return { tone: 'info', text: 'Some changes are still waiting to upload.' };
     if (succeeded === 0) return UP_TO_DATE;
-    return { tone: 'success', text: succeeded === 1 ? '1 change uploaded.' : `${succeeded} changes uploaded.` };
+    return { tone: 'success', text: uploaded };
   }
   const message = errorMessage?.trim() ?? '';
   const known = WORDS.find(([log]) => log.test(message));
-  if (known) return { tone: known[1], text: known[2] };
-  return { tone: status === 'skipped' ? 'info' : 'error', text: message || `Sync failed. ${TRY_AGAIN}` };
+  const tone = known?.[1] ?? (status === 'skipped' ? 'info' : 'error');
+  const text = known?.[2] ?? (message || `Sync failed. ${TRY_AGAIN}`);
+  return { tone, text: succeeded > 0 ? `${uploaded} ${text}` : text };
 }
