@@ -1,6 +1,7 @@
 import { formatCurrency } from '@/lib/money';
 import { type FulfillmentStage, parseStage } from '@/lib/orders/fulfillment-stages';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { outboxKind } from '@/lib/sync/outbox/kinds';
 import type { QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isSyncUuid } from '@/lib/sync/outbox/sync-ids';
 import { isRecord } from '@/lib/values/guards';
@@ -59,6 +60,9 @@ const WORDING: ReadonlyMap<string, Wording> = new Map([
   ['product_uom_stacks', { noun: 'Product unit' }],
   ['product_price_tiers', { noun: 'Price' }],
   ['product_categories', { noun: 'Shelf label' }],
+  ['store_products', { noun: 'Product listing' }],
+  ['store_product_sell_options', { noun: 'Outlet price' }],
+  ['global_units', { noun: 'Unit' }],
   ['inventory', { noun: 'Stock' }],
   ['inventory_adjustments', { noun: 'Stock move' }],
   ['customers', { noun: 'Customer' }],
@@ -76,7 +80,9 @@ export function summarizeQueuedChange(change: {
   const payload = change.payload ?? {};
   // A till sale carries its fields one level down.
   const record = isRecord(payload.transaction) ? payload.transaction : payload;
-  const { noun, link } = WORDING.get(entityType) ?? { noun: entityType.replaceAll('_', ' ') };
+  const { noun, link } = WORDING.get(entityType) ?? {
+    noun: outboxKind(entityType)?.names[0] ?? entityType.replaceAll('_', ' '),
+  };
 
   const name = link
     ? firstHumanName(record.customer_name, payload.customer_name, lookedUp?.customerName)

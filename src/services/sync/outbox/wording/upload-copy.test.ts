@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { DUPLICATE_CHEQUE_MESSAGE } from '@/lib/receivables/cheque-details';
+import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { queueRecordId } from '@/lib/sync/outbox/outbox-row';
 import { AFTER_ACCESS_ENDED } from '@/lib/sync/push/push-rejection';
 import { describeOrderQueuePayload, summarizeQueuedChange } from './change-summary';
@@ -168,5 +169,11 @@ describe('naming a queued change', () => {
       title: 'Customer',
       detail: 'Removed',
     });
+  });
+
+  it('knows a word for each kind of change', () => {
+    const titleOf = (entityType: string) =>
+      summarizeQueuedChange({ entityType, operation: 'update', payload: null }).title;
+    expect(kindsThat(() => true).filter((kind) => /^[a-z]/.test(titleOf(kind)))).toEqual([]);
   });
 });
