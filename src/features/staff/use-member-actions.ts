@@ -3,6 +3,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
 import { showAlert } from '@/components/overlays/alerts';
 import type { ConfirmModalProps } from '@/components/overlays/ConfirmModal';
+import { restoreMember } from '@/components/staff/earlier-member';
 import { useUncountedCash } from '@/components/staff/use-uncounted-cash';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { ApiError } from '@/lib/api/api-error';
@@ -67,15 +68,7 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
         message,
         confirmText: 'Restore Member',
         icon: 'refresh-outline',
-        onConfirm: () =>
-          void run(
-            () => staffService.restoreMember(storeId, memberId),
-            'Could not restore member',
-            () => {
-              showAlert('Member restored', 'Access has been restored for this team member.');
-              onRestored();
-            },
-          ),
+        onConfirm: () => void run(() => restoreMember(storeId, memberId), 'Could not restore member', onRestored),
       }),
 
     /** While it is found out what has to be asked. */
