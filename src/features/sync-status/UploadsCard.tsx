@@ -81,7 +81,7 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
       ) : null}
       {elsewhere.length > 0 ? (
         <Banner tone="info" title="Other outlets have changes on this device">
-          {`${elsewhere.map(({ name, changes }) => `${name}: ${count(changes)}`).join('\n')}\nOpen the outlet to send them.`}
+          {`${elsewhere.map(({ name, changes }) => `${name}: ${count(changes)}`).join('\n')}\nOpen the outlet to send them, or ask somebody who works there.`}
         </Banner>
       ) : null}
       {shown.length > 0 ? (

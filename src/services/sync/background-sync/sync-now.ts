@@ -25,8 +25,8 @@ async function whatWaitsElsewhere(): Promise<SyncAnswer | null> {
   const { name, changes } = outlet;
   const text =
     changes === 1
-      ? `1 change of ${name} waits here. Open ${name} to send it.`
-      : `${changes} changes of ${name} wait here. Open ${name} to send them.`;
+      ? `1 change of ${name} waits here. Open ${name} to send it, or ask somebody who works there.`
+      : `${changes} changes of ${name} wait here. Open ${name} to send them, or ask somebody who works there.`;
   return { tone: 'info', text };
 }
 
