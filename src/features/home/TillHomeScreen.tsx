@@ -22,6 +22,7 @@ import { MoneyInCard } from './money-in/MoneyInCard';
 import { MoneyInCharts } from './money-in/MoneyInCharts';
 import { OwedCard } from './OwedCard';
 import { SalesCard } from './SalesCard';
+import { SessionNotice } from './SessionNotice';
 import { useDashboardStats, useMoneyIn, useMoneyView } from './use-home-figures';
 import { WorkCard } from './WorkCard';
 import { dayInWords } from './words';
@@ -127,14 +128,6 @@ export function TillHomeScreen() {
       </ScrollView>
     </AppSafeAreaView>
   );
-}
-
-/** Going online again has a line of its own, over every screen. */
-function SessionNotice() {
-  const notice = useAuthStore((state) =>
-    state.authMode === 'reauth_required' ? null : (state.offlineRecoveryMessage ?? state.criticalConvergenceWarning),
-  );
-  return notice ? <Banner tone="warning">{notice}</Banner> : null;
 }
 
 const styles = StyleSheet.create({

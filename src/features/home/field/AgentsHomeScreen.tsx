@@ -30,6 +30,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import { AlertsCard } from '../AttentionCard';
+import { SessionNotice } from '../SessionNotice';
 import { DutyDayBar } from './DutyDayBar';
 import { FocusProductsPanel, TargetsPanel } from './GoalPanels';
 import { MyCustomersCard } from './MyCustomersCard';
@@ -92,6 +93,7 @@ export function AgentsHomeScreen() {
             { key: 'alerts', label: 'Alerts', count: alerts.cardCount ?? undefined },
           ]}
         />
+        <SessionNotice />
         {view === 'alerts' ? <AlertsCard model={alerts} /> : null}
         {view === 'home' && mayVisit && standing.data ? (
           <>
