@@ -36,8 +36,9 @@ function ExplanationCard({ item, role, actions }: ReviewCardProps) {
   const told = explainSyncReviewItem(item);
   const isBusy = actions.busyId === item.id;
   const error = told.kind === 'two_versions' ? null : plainLanguagePushError(item.lastError, item.retryPolicyReason);
+  const mayKeepDevice = canKeepDeviceCopy(role);
   const ways = [
-    ...(told.hideKeepDevice || !canKeepDeviceCopy(role) ? [] : [['device', told.keepDevice] as const]),
+    ...(told.hideKeepDevice || !mayKeepDevice ? [] : [['device', told.keepDevice] as const]),
     ...(told.hideKeepServer ? [] : [['server', told.keepServer] as const]),
   ];
   return (
@@ -73,6 +74,7 @@ function ExplanationCard({ item, role, actions }: ReviewCardProps) {
           ))}
         </Choices>
       ) : null}
+      {told.hideKeepDevice || mayKeepDevice ? null : <Hint>An owner or manager can keep this phone’s version.</Hint>}
     </Frame>
   );
 }
