@@ -212,7 +212,9 @@ it('“Sync now” names the outlet whose changes wait here, where the open one 
   await openOutlet(storeId);
   goOnline(server.url);
   const answer = await syncNow();
-  expect(answer?.text).toMatch(/^\d changes? of Tiny Kiosk waits? here\. Open Tiny Kiosk to send (it|them)\.$/);
+  expect(answer?.text).toMatch(
+    /^\d changes? of Tiny Kiosk waits? here\. Open Tiny Kiosk to send (it|them), or ask somebody who works there\.$/,
+  );
 });
 
 it('the till of an outlet sends on while another one was only created', async () => {
