@@ -55,6 +55,8 @@ export async function openOutlet(storeId: string, options: OpenOutletOptions = {
     return await openWithServer(storeId, options, isKnown ? withinServerWait : (call) => call);
   } catch (error) {
     if (options.force || !isHiccup(error) || !copy.store || !copy.metadata) throw error;
+    // The copy would tell them that they have no access, which nobody has said.
+    if ((await readMemberStanding(storeId, currentUserId())) === 'unknown') throw error;
     console.warn('[outlet-entry] Opening the copy on this device: the server could not help', error);
     return openCopy(storeId, copy, options);
   }

@@ -158,12 +158,16 @@ describe('a copy that is here', () => {
     expect(waits).toEqual([1, 5, 10, 20, 40, 60]);
   });
 
-  it('waits for a slow server to say who an administrator is that was never here before', async () => {
+  it('waits for the server to say who an administrator is that was never here before', async () => {
     await signInAt(storeId);
     const admin = await signUp(till.server, NEWCOMER.phone, 'Yaw');
     const { user } = await admin.post('/auth/complete-onboarding', { passcode: NEWCOMER.passcode });
     const place = { merchant_id: TINY.merchantId, user_id: user.id, role_key: 'admin', is_own_account: true };
     till.server.store.change({}, (write) => write.put('merchant_members', { id: 'hired', ...place, is_active: true }));
+    await session().login(NEWCOMER.phone, NEWCOMER.passcode);
+    invalidateUserStoresCache();
+    till.server.faults.next(/settings\/stores$/, { kind: 'not-json', status: 200 });
+    await expect(openOutlet(storeId)).rejects.toThrow('non-JSON');
     till.server.faults.always(/settings\/stores$/, { kind: 'slow', ms: 4000 });
     await session().login(NEWCOMER.phone, NEWCOMER.passcode);
     await openOutlet(storeId);
