@@ -1,4 +1,4 @@
-import { useLocalSearchParams } from 'expo-router';
+import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useReducer, useState } from 'react';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { isOnline } from '@/lib/network';
@@ -69,14 +69,16 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
       setHasFailed(false);
       const cached = await readIntakeCatalogs(user, merchantId).catch(() => NO_CACHE);
       if (!isCurrent) return;
-      if (cached.catalogs.length) {
-        apply(cached.catalogs, cached.selectedId);
+      // A catalog made since they were kept is the server's to list: until then another would be chosen.
+      const kept = named && !cached.catalogs.some(({ id }) => id === named) ? [] : cached.catalogs;
+      if (kept.length) {
+        apply(kept, cached.selectedId);
         setFetching(false);
       }
       const online = await isOnline();
       if (!isCurrent) return;
       if (!online) {
-        if (!cached.catalogs.length) throw new Error(OFFLINE);
+        if (!kept.length) throw new Error(OFFLINE);
         return;
       }
       const list = (await listMerchantCatalogs(merchantId)).filter(({ is_active }) => is_active);
@@ -109,6 +111,8 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
   }, [merchantId, userId, named, attempt, isBack]);
 
   const remember = (catalogId: string) => {
+    // Loaded anew, the page would go by the address first.
+    router.setParams({ catalogId });
     if (userId) rememberIntakeCatalog(userId, merchantId, catalogId).catch(() => {});
   };
 

@@ -1,0 +1,22 @@
+// @vitest-environment jsdom
+import { renderHook, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { createMerchantCatalog, listMerchantCatalogs } from '@/services/catalog/business-api-service';
+import { cacheIntakeCatalogs } from '@/services/catalog/intake/catalog-cache';
+import { withOpenTill } from '@/services/sales/testing';
+import { TINY } from '../../../../server/testing';
+import { useTargetCatalog } from './use-target-catalog';
+
+const route = vi.hoisted(() => ({ catalogId: '' }));
+vi.mock('expo-router', () => ({ useLocalSearchParams: () => route }));
+
+withOpenTill();
+const { merchantId, cashier } = TINY;
+
+it('products go into the catalog that was just made for their outlet, also where earlier ones are known', async () => {
+  await cacheIntakeCatalogs(cashier.id, merchantId, await listMerchantCatalogs(merchantId));
+  route.catalogId = (await createMerchantCatalog(merchantId, { name: 'Kiosk' })).id;
+  const { result } = renderHook(() => useTargetCatalog(merchantId, cashier.id));
+  await waitFor(() => expect(result.current.selectedId).not.toBeNull());
+  expect(result.current.selectedId).toBe(route.catalogId);
+});
