@@ -97,7 +97,7 @@ export function furtherFixes(
         ...offer(
           known,
           () => 'Update their prices',
-          (ids) => router.push(priceUpdateRoute(ids, '/merchant/bulk?view=table')),
+          (ids) => router.push(priceUpdateRoute(ids, `/merchant/bulk?view=table&catalogId=${workbench.catalogId}`)),
         ),
         ...offer(actions.include, (n) => `Import ${n} anyway`, workbench.include),
         ...offer(

@@ -102,7 +102,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
       key: 'bulk',
       label: 'Bulk upload',
       icon: 'cloud-upload-outline',
-      onPress: () => router.push(BULK_UPLOAD_HREF),
+      onPress: () => router.push({ pathname: BULK_UPLOAD_HREF, params: { catalogId } }),
     });
   }
   if (mayAdd) actions.push({ key: 'add', label: 'Add product', icon: 'add', primary: true, onPress: add });
