@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { applyAiSuggestion, markAiPending, needsAiPackaging, queueAiRequest } from './ai-packaging';
 import { clearRetried, reviewBucketActions } from './buckets';
+import { stageCapturePhotos } from './capture-photos';
 import { editIntakeRow } from './editing';
 import { needsStockUnitDecision, openingStockForPublish, withFloor } from './opening-stock';
 import type { BulkRowPackaging } from './packaging';
@@ -71,6 +72,10 @@ test('a row without a known outcome waits for "Retry", and then goes under its o
   expect(
     clearRetried([row({ publishError: { message: 'No', kind: 'rejected' } })], new Set(retry))[0]?.publishError,
   ).toBeDefined();
+});
+
+test('a product whose photo was removed again waits for none', () => {
+  expect(codesOf([stageCapturePhotos(row(), [], 'request', false)])).toEqual(['ready']);
 });
 
 test('who may not add stock imports only rows without any', () => {

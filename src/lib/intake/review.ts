@@ -104,7 +104,8 @@ function photosProblem({ extraction, capture }: BulkProductRow): string | null {
       ? 'Process requested. Waiting for uploaded photos or a connection.'
       : 'Photos are ready. Click Process photos to read this product.';
   if (extraction && extraction.state !== 'completed') return 'Image reading is not finished.';
-  if (capture && !(capture.sealed && capture.photos.every(({ asset }) => asset))) return 'Photos are still uploading.';
+  if (capture?.photos.length && !(capture.sealed && capture.photos.every(({ asset }) => asset)))
+    return 'Photos are still uploading.';
   return null;
 }
 

@@ -48,7 +48,11 @@ export function CameraDialog() {
     if (!row) beginList();
     await capture.savePhoto(uri, undefined, true);
   };
-  const close = () => store.setState({ isCameraOpen: false });
+  const close = () => {
+    // Left without a photo, the product will be typed: the next photos are another one's.
+    if (row && !taken) capture.finishProduct().catch(() => {});
+    store.setState({ isCameraOpen: false });
+  };
   return (
     <IntakeDialog title="Take photos" onClose={close}>
       <Text style={styles.body}>
