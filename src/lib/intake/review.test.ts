@@ -52,6 +52,7 @@ test('of two that are one product, the one that can be imported stays', () => {
   expect(codesOf([row(), row()])).toEqual(['ready', 'duplicate']);
   expect(codesOf([row(), row({ duplicateOk: true })])).toEqual(['ready', 'ready']);
   expect(codesOf([row(), row({}, {})])).toEqual(['ready', 'ready']);
+  expect(codesOf([row({}, { text: '', singleUnit: 'Piece' }), row()])).toEqual(['ready', 'duplicate']);
   const skipped = reviewBulkImport([row(), row({ reviewSkipped: true })]);
   expect([skipped.ready.length, skipped.reasons.length, skipped.skipped.length]).toEqual([1, 0, 1]);
   const before = row({ publishedProductId: 'p' });

@@ -184,7 +184,7 @@ function keysOf(row: BulkProductRow): RowKeys {
   const { singleUnit, singleContent, generatedFromName: text } = row.packaging ?? {};
   // "Milk 48 pcs" by the piece is the one that another line sells by the carton.
   const packed = singleUnit && text && !singleContent ? { text } : row.packaging;
-  const pack = packed ? describePackaging(packed) : row.uom.trim().toLowerCase();
+  const pack = describePackaging(packed ?? { singleUnit: row.uom || 'Piece' });
   const keys = { barcode, sku, coded: Boolean(barcode || sku), name: nameKey ? `${nameKey}|${pack}` : null };
   keysByRow.set(row, keys);
   return keys;
