@@ -23,6 +23,7 @@ test.each([
   ['12 x 40', '12x40'],
   ['12 x 500', '12 PIECES'],
   ['12 x 6 packs', '6 PACKS X 12 PIECES or 12x6'],
+  ['10 x 4 pcs', '10x4 or 4x10'],
   ['.5kg', 'one of 0.5kg'],
   ['Ctn 24 x 500ml', '24x500ml'],
   ['Juice (12x1L)', '12x1l'],

@@ -212,9 +212,11 @@ export function formatPackagingText(
   if (counts.length < 1 || counts.length > MOST_COUNTS) return null;
   if (!counts.every((count) => Number.isSafeInteger(count) && count >= 1)) return null;
 
-  const nameOf = (index: number) => levels.at(index)?.name?.trim() ?? '';
-  const outerUnit = nameOf(0) ? unitName(nameOf(0)) : (options.outerUnit ?? 'Carton');
-  const base = nameOf(-1) || options.unit || 'Piece';
+  const nameAt = (index: number) => levels.at(index)?.name?.trim() ?? '';
+  const outerUnit = nameAt(0) ? unitName(nameAt(0)) : (options.outerUnit ?? 'Carton');
+  const base = nameAt(-1) || options.unit || 'Piece';
+  // Pieces hold no pieces: what is called like the smallest unit still has to be named.
+  const nameOf = (index: number) => (unitName(nameAt(index)) === unitName(base) ? '' : nameAt(index));
   const middle = nameOf(1);
   const content = (structure.content ?? '').replace(/\s/g, '').toLowerCase().replace(/^\./, '0.');
 
