@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { useServerData } from '@/components/data';
 import { Banner, Button, Card, FilterChip } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
-import { findPlace } from '@/lib/intake/opening-stock';
+import { findPlace, withFloor } from '@/lib/intake/opening-stock';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { loadImportPlaces } from '@/services/stock/opening-places';
 import { useWorkbenchStyles } from '../kit';
@@ -42,21 +42,24 @@ export function StockPlace({ rows, places, chosenId, choose }: ReturnType<typeof
   const unknown = rows.flatMap(({ openingStockLocation: named }) =>
     known.length && named.trim() && !findPlace(known, named) ? [named.trim()] : [],
   );
+  const chips = (offered: typeof known) =>
+    offered.map(({ id, label }) => (
+      <FilterChip key={id} label={label} selected={id === chosenId} onPress={() => choose(id)} />
+    ));
   if (places.error && !places.data)
     return (
       <Banner tone="warning" title={`The places of ${storeName} couldn’t be read.`}>
-        <Button size="sm" variant="outline" title="Try again" onPress={places.retry} />
+        <View style={styles.wrap}>
+          {chips(withFloor([]).filter(({ id }) => !chosenId || id === chosenId))}
+          <Button size="sm" variant="outline" title="Try again" onPress={places.retry} />
+        </View>
       </Banner>
     );
   if (!another && !unknown.length) return null;
   return (
     <Card style={{ gap: 8 }}>
       <Label>{`Where at ${storeName} is it?`}</Label>
-      <View style={styles.wrap}>
-        {known.map(({ id, label }) => (
-          <FilterChip key={id} label={label} selected={id === chosenId} onPress={() => choose(id)} />
-        ))}
-      </View>
+      <View style={styles.wrap}>{chips(known)}</View>
       {unknown[0] ? (
         <Hint>
           {`Your list says “${unknown[0]}”${new Set(unknown).size > 1 ? ' and the like' : ''}, which is no place of ${storeName}. ${another ? 'Such goods go to the one you choose.' : `Such goods go to its ${only?.label.toLowerCase() ?? 'floor'}.`}`}
