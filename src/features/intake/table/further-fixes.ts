@@ -140,7 +140,10 @@ export function furtherFixes(
           (n) => `Import ${n} as new`,
           workbench.importAsNew,
         ),
-        { title: 'Download failed rows', run: () => void workbench.downloadFailedRows() },
+        // A run that was broken off leaves rows here that nobody refused.
+        ...(rows.some(({ publishError }) => publishError)
+          ? [{ title: 'Download failed rows', run: () => void workbench.downloadFailedRows() }]
+          : []),
       ];
     }
     case 'other': {

@@ -149,7 +149,7 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
           />
         ) : null}
         <WorkbenchButton variant="secondary" title="Fix problems" onPress={onFix} />
-        {results.failed ? (
+        {results.failed && model.rows.some(({ publishError }) => publishError) ? (
           <WorkbenchButton
             variant="secondary"
             title="Download failed rows CSV"
