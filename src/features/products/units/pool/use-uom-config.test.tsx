@@ -2,8 +2,9 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
+import { createGlobalUnit } from '@/services/catalog/units/global-units';
 import { getProductUomStack, saveProductUomStack } from '@/services/catalog/units/unit-stacks';
-import { withWarehouse } from '@/services/stock/workspace/testing';
+import { sync, withWarehouse } from '@/services/stock/workspace/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../../server/testing';
 import { useUomConfig } from './use-uom-config';
@@ -80,4 +81,24 @@ it('gives a product without units its base unit first, and asks no size for that
   await act(() => result.current.save());
   const message = 'One Half piece can’t hold 2 Pieces and cost less than one. Check its size and both prices.';
   expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Validation required', message });
+});
+
+it('keeps a pack of a unit that was made a moment ago when another one is changed', async () => {
+  registerActionSheet(() => {});
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Shop', is_active: true } });
+  const tray = { name: 'Tray', abbreviation: 'tr', type: 'count', conversion_factor: 1, is_active: true };
+  const { id } = await createGlobalUnit(tray);
+  const { result } = renderHook(() => useUomConfig(products[1].id));
+  await waitFor(() => expect([result.current.product.data, result.current.pool.data]).not.toContain(undefined));
+  act(() => result.current.add({ id: pieceId, name: 'Piece', abbr: 'pc' }));
+  act(() => result.current.add({ id, name: 'Tray', abbr: 'tr' }));
+  act(() => result.current.change(id, { factor: '6', price: '100' }));
+  act(() => result.current.makeDefault(pieceId, 'is_default_pos'));
+  act(() => result.current.makeDefault(pieceId, 'is_default_marketplace'));
+  await act(() => result.current.save());
+  act(() => result.current.change(pieceId, { warehouse_enabled: false }));
+  await act(() => result.current.save());
+  await sync();
+  const units = await getProductUomStack(products[1].id);
+  expect(units).toMatchObject([{ warehouse_enabled: false }, { uom_id: id, conversion_factor: 6 }]);
 });

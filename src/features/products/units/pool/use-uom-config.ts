@@ -12,7 +12,7 @@ import { fieldAmount } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
 import { loadEditableUnits } from '@/services/catalog/units/edit-units';
-import { loadGlobalUnitCatalog } from '@/services/catalog/units/global-units';
+import { cacheGlobalUnitReferences, loadGlobalUnitCatalog } from '@/services/catalog/units/global-units';
 import { saveProductUomStack } from '@/services/catalog/units/unit-stacks';
 import { watchKeptPrices } from '@/services/catalog/workspace/kept-prices';
 import { askForAllOutlets } from '../ask-for-all-outlets';
@@ -115,6 +115,9 @@ export function useUomConfig(productId: string | undefined) {
       const isRepriced = stack.some(({ uom_id, price, isSaved }) => isSaved && priceBefore(uom_id) !== price);
       if (isRepriced && !(await askForAllOutlets(storeId))) return;
       const sinceSave = await watchKeptPrices({ kind: 'store', storeId, merchantId: null }, productId);
+      // A pack whose unit this device hasn't heard of yet would be missing when the product is read again.
+      const used = (pool.data ?? []).filter(({ id }) => entries.some(({ uom_id }) => uom_id === id));
+      await cacheGlobalUnitReferences(used.map(({ abbr, ...unit }) => ({ ...unit, abbreviation: abbr })));
       await saveProductUomStack(productId, entries, baseUomId);
       const saved = units.map((unit) => ({ ...unit, isSaved: true }));
       setEdited({ from: saved, units: saved });
