@@ -47,7 +47,7 @@ export function ProductOffer({ product, campaign, list, isOnline, currencyCode, 
   const colors = useThemeColor();
   const entry = list.entryOf(product);
   const state = promotionRowState(product, entry, campaign, currencyCode);
-  const { subscription } = product;
+  const { subscription, isOffSale } = product;
   const isBusy = list.busy.has(product.id);
   const isTicked = list.selection.has(product.id);
   const isOff = !isOnline || isBusy;
@@ -57,7 +57,7 @@ export function ProductOffer({ product, campaign, list, isOnline, currencyCode, 
   };
 
   const parts = {
-    selection: (
+    selection: isOffSale ? null : (
       <Pressable
         role="checkbox"
         accessibilityLabel={isTicked ? 'Deselect product' : 'Select product'}
@@ -86,8 +86,8 @@ export function ProductOffer({ product, campaign, list, isOnline, currencyCode, 
       </View>
     ),
     sku: <RowText tone="neutral">{product.sku || '—'}</RowText>,
-    price: <RowText>{money(product.price_cents)}</RowText>,
-    discount: (
+    price: isOffSale ? null : <RowText>{money(product.price_cents)}</RowText>,
+    discount: isOffSale ? null : (
       <DiscountStepper
         compact
         label={`Discount of ${product.name}`}
@@ -101,7 +101,9 @@ export function ProductOffer({ product, campaign, list, isOnline, currencyCode, 
     campaign: (
       <RowText weight="bold">{state.campaignPriceCents === null ? '—' : money(state.campaignPriceCents)}</RowText>
     ),
-    status: subscription ? (
+    status: isOffSale ? (
+      <RowText tone="neutral">Not on sale here</RowText>
+    ) : subscription ? (
       <StatusBadge
         label={getSubscriptionStatusLabel(subscription.status)}
         accessibilityLabel={`Promotion status: ${getSubscriptionStatusLabel(subscription.status)}`}

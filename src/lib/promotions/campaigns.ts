@@ -30,6 +30,8 @@ export interface CampaignProduct {
   image_url: string | null;
   image_thumbnail_url: string | null;
   subscription: CampaignOptIn | null;
+  /** It takes part, though the outlet no longer sells it: all that can be done is to take it out. */
+  isOffSale?: true;
 }
 
 type Bounds = Pick<MarketplaceCampaign, 'min_discount_percentage' | 'max_discount_percentage'>;
@@ -107,7 +109,7 @@ export function promotionRowState(
   currency?: string | null,
 ) {
   const discount = wholeNumberAtStart(entry);
-  const isValid = isDiscountValid(discount, campaign);
+  const isValid = !product.isOffSale && isDiscountValid(discount, campaign);
   const { subscription } = product;
   return {
     discount,

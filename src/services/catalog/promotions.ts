@@ -1,3 +1,4 @@
+import { withLocalDb } from '@/db';
 import type { CampaignOptIn, CampaignProduct, MarketplaceCampaign } from '@/lib/promotions/campaigns';
 import { apiClient } from '../api';
 import { getProductsLocal } from './product-service';
@@ -9,6 +10,18 @@ const optInsPath = (storeId: string, campaignId: string) =>
 export const listCampaigns = async (storeId: string): Promise<MarketplaceCampaign[]> =>
   (await apiClient.get<MarketplaceCampaign[] | null>(campaignsPath(storeId))) ?? [];
 
+type Described = Pick<CampaignProduct, 'id' | 'name' | 'sku' | 'image_url' | 'image_thumbnail_url'>;
+
+/** Back on sale, they would be sold at their discount again. */
+const readOffSale = (ids: readonly string[]) =>
+  withLocalDb((db) =>
+    db.getAllAsync<Described>(
+      `SELECT id, COALESCE(name, '') AS name, sku, image_url, image_thumbnail_url FROM products
+       WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL ORDER BY name, id`,
+      [JSON.stringify(ids)],
+    ),
+  );
+
 /** The outlet's products from this device, with what the marketplace knows of them. */
 export async function listCampaignProducts(storeId: string, campaignId: string): Promise<CampaignProduct[]> {
   const [products, { opt_ins: optIns = [] }] = await Promise.all([
@@ -16,7 +29,7 @@ export async function listCampaignProducts(storeId: string, campaignId: string):
     apiClient.get<{ opt_ins?: (CampaignOptIn & { product_id: string })[] }>(optInsPath(storeId, campaignId)),
   ]);
   const byProduct = new Map(optIns.map((optIn) => [optIn.product_id, optIn]));
-  return products.map((product) => ({
+  const onSale = products.map((product) => ({
     id: product.id,
     name: product.name,
     sku: product.sku ?? null,
@@ -25,6 +38,17 @@ export async function listCampaignProducts(storeId: string, campaignId: string):
     image_thumbnail_url: product.image_thumbnail_url ?? null,
     subscription: byProduct.get(product.id) ?? null,
   }));
+  for (const { id } of products) byProduct.delete(id);
+  const offSale = await readOffSale([...byProduct.keys()]);
+  return [
+    ...onSale,
+    ...offSale.map((product) => ({
+      ...product,
+      price_cents: 0,
+      subscription: byProduct.get(product.id) ?? null,
+      isOffSale: true as const,
+    })),
+  ];
 }
 
 /** Also changes the discount of a product that takes part already. */
