@@ -130,8 +130,10 @@ it.each(['gets another barcode', 'is given up', 'is deleted'])(
     await till?.(async () => {
       const id = await offline(make);
       await runSyncCycle('manual');
-      const refused = await readRows("SELECT id FROM sync_queue WHERE retry_policy_reason = 'needs_review'");
-      expect(refused).toHaveLength(1);
+      const refused = await readRows(
+        "SELECT id, last_error FROM sync_queue WHERE retry_policy_reason = 'needs_review'",
+      );
+      expect(refused).toMatchObject([{ last_error: expect.stringContaining('already on Green tea.') }]);
 
       if (end === 'is given up') await syncService.resolveReviewKeepServer(String(refused[0]?.id));
       else if (end === 'is deleted') await deleteProductPermanently({ productId: id, storeId, role: 'owner' });

@@ -26,6 +26,8 @@ export interface PushResult {
   server_location_balance?: ServerRow;
   /** The record as the server saved it. */
   row?: ServerRow;
+  /** The product that has the pushed one's barcode or SKU. */
+  existing_name?: string;
   /** The customer that a pushed one was merged into. */
   winner_id?: string;
   /** The server's copy of a payment's share that it refused. */
@@ -78,6 +80,7 @@ export function readPushResult(value: unknown): PushResult | null {
     server_inventory: record(value.server_inventory),
     server_location_balance: record(value.server_location_balance),
     row: record(value.row),
+    existing_name: text(value.existing_name),
     winner_id: text(value.winner_id),
     server_row: record(value.server_row),
     sale_records: record(value.sale_records),

@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { isServerFaultPushError } from '@/db/faults/server-fault';
+import { describeProductSaveError } from '@/lib/catalog/save-errors';
 import { isTerminalReturnRejection, RETURN_CODES } from '@/lib/sales/return-codes';
 import { isVoidStatus, saleRowIsReturn } from '@/lib/sales/void-rules';
 import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox/outbox-row';
@@ -58,7 +59,8 @@ export async function settleRefusal(row: OutboxEntry, result: PushResult, error:
 export async function markRefused(row: OutboxEntry, result: PushResult, error: string): Promise<void> {
   // Whoever has the right finds such rows by this text when they sign in.
   const isDenied = result.code === 'PERMISSION_DENIED' && isRecheckedType(row.entity_type);
-  await syncService.markPushRejected(row.id, isDenied ? CATALOG_PERMISSION_DENIED_MESSAGE : error, {
+  const told = row.entity_type === 'products' ? describeProductSaveError({ ...result, message: error }, error) : error;
+  await syncService.markPushRejected(row.id, isDenied ? CATALOG_PERMISSION_DENIED_MESSAGE : told, {
     retryPolicyReason: retryReason(result),
   });
 }
