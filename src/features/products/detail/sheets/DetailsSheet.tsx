@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { lazy, Suspense, useState } from 'react';
 import { View } from 'react-native';
 import { useIsInFront } from '@/components/data';
 import { Button, FilterChip, Sheet, TextField } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { askToDrop } from '@/components/navigation/use-leave-question';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
@@ -31,6 +32,8 @@ import {
 } from './details-form';
 import { SheetButtons } from './SheetButtons';
 
+const ScanSheet = lazy(() => import('@/components/catalog/ScanSheet'));
+
 /** Tax, shelf and shelf life are edited at an outlet only. */
 const saveDetails = ({ product, context }: Workspace, changes: ReturnType<typeof detailsChanges>): Promise<unknown> =>
   context.kind === 'catalog'
@@ -55,6 +58,7 @@ export function DetailsSheet(workspace: Workspace) {
   const [form, setForm] = useState(opened);
   const [errors, setErrors] = useState<DetailsErrors>({});
   const [isSaving, run] = useOneAtATime();
+  const [isScanning, setIsScanning] = useState(false);
   // The shelves' own screen opens over this one, and what was typed waits below it.
   const isInFront = useIsInFront();
   const change = (news: Partial<DetailsForm>) => setForm((last) => ({ ...last, ...news }));
@@ -108,7 +112,13 @@ export function DetailsSheet(workspace: Workspace) {
           trailing={<Button title="Generate" variant="ghost" size="sm" onPress={generate} />}
           {...text('sku')}
         />
-        <TextField label="Barcode" autoCapitalize="none" autoCorrect={false} {...text('barcode')} />
+        <TextField
+          label="Barcode"
+          autoCapitalize="none"
+          autoCorrect={false}
+          trailing={<IconButton icon="scan-outline" label="Scan barcode" onPress={() => setIsScanning(true)} />}
+          {...text('barcode')}
+        />
         <TextField
           label="Low stock alert at"
           keyboardType="decimal-pad"
@@ -146,6 +156,11 @@ export function DetailsSheet(workspace: Workspace) {
           </>
         ) : null}
       </View>
+      {isScanning ? (
+        <Suspense fallback={null}>
+          <ScanSheet onScan={(barcode) => change({ barcode })} onClose={() => setIsScanning(false)} />
+        </Suspense>
+      ) : null}
     </Sheet>
   );
 }
