@@ -1,12 +1,14 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Sheet, TextField } from '@/components/kit';
+import { useServerData } from '@/components/data';
+import { Banner, Sheet, TextField } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { Hint, Label } from '@/components/kit/Words';
 import { showAlert } from '@/components/overlays/alerts';
 import { ApiError } from '@/lib/api/api-error';
 import { merchantStockText } from '@/lib/catalog/merchant-products';
 import type { CatalogProduct, MerchantCatalogPage } from '@/services/catalog/business-api-service';
+import { getProductDeleteImpact, type ProductDeleteImpact } from '@/services/catalog/product-service/retire';
 import { deleteProduct } from './delete-product';
 
 interface DeleteProductSheetProps {
@@ -29,6 +31,10 @@ export function DeleteProductSheet({ merchantId, product, stores, onClose, onDel
   const [isDeleting, setIsDeleting] = useState(false);
   const sellerIds = product.listings.filter((listing) => listing.is_active).map(({ store_id }) => store_id);
   const sellers = stores.filter(({ id }) => sellerIds.includes(id)).map(({ name }) => name);
+  // Without an outlet the server answers at any where this person may delete products.
+  const impact = useServerData<ProductDeleteImpact>(`delete-impact:${product.id}`, (_signal, later) =>
+    getProductDeleteImpact(product.id, undefined, later, { suppressPermissionDenied: true }),
+  ).data;
   const isNamed = typed.trim() === product.name.trim();
   const remove = async () => {
     if (!isNamed || isDeleting) return;
@@ -52,7 +58,7 @@ export function DeleteProductSheet({ merchantId, product, stores, onClose, onDel
           title="Delete product"
           variant="danger"
           loading={isDeleting}
-          disabled={!isNamed}
+          disabled={!isNamed || Boolean(impact?.refusal)}
           onPress={() => void remove()}
           onCancel={onClose}
         />
@@ -65,7 +71,11 @@ export function DeleteProductSheet({ merchantId, product, stores, onClose, onDel
         <View>
           <Label>{`Stock on hand: ${merchantStockText(product)}`}</Label>
           {sellers.length > 0 ? <Label>{`Outlets that sell it: ${sellers.join(' · ')}`}</Label> : null}
+          {impact && !impact.isOfThisDevice ? (
+            <Label>{`Open orders with this product: ${impact.openOrdersCount}`}</Label>
+          ) : null}
         </View>
+        {impact?.refusal ? <Banner tone="warning">{impact.refusal}</Banner> : null}
         <Label selectable>{product.name}</Label>
         <TextField
           label="Type the product’s name to confirm"

@@ -4,7 +4,7 @@ import { serverOrDevice } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { effectiveCan, type PermissionGrant } from '@/lib/permissions/grant';
 import { roundBaseQuantity } from '@/lib/quantities/base';
-import { apiClient, ofOutlet } from '@/services/api';
+import { type ApiRequestOptions, apiClient, ofOutlet } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
 import { RETIRED_PRODUCT_TABLES, writeRetiredCatalogProductLocal } from '../retired-products';
 import { dropUnsentPartsOf, takeRefusedCreate } from './refused-create';
@@ -46,9 +46,14 @@ export const getProductDeleteImpact = (
   productId: string,
   storeId: string | undefined,
   later?: (impact: ProductDeleteImpact) => void,
+  options?: ApiRequestOptions,
 ): Promise<ProductDeleteImpact> =>
   serverOrDevice(
-    apiClient.get<ProductDeleteImpact>(`/products/${encodeURIComponent(productId)}/delete-impact`, ofOutlet(storeId)),
+    apiClient.get<ProductDeleteImpact>(
+      `/products/${encodeURIComponent(productId)}/delete-impact`,
+      ofOutlet(storeId),
+      options,
+    ),
     () => readImpactHere(productId),
     later,
   );
