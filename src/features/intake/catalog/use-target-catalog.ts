@@ -1,4 +1,4 @@
-import { router, useLocalSearchParams } from 'expo-router';
+import { useLocalSearchParams, useNavigation } from 'expo-router';
 import { useEffect, useReducer, useState } from 'react';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { isOnline } from '@/lib/network';
@@ -41,6 +41,7 @@ const NO_CACHE = { catalogs: [], selectedId: null };
 /** Which catalog of the organisation the products go into. */
 export function useTargetCatalog(merchantId: string, userId: string | null): TargetCatalog {
   const { catalogId: named } = useLocalSearchParams<{ catalogId?: string }>();
+  const navigation = useNavigation<{ setParams(params: { catalogId: string }): void }>();
   const [catalogs, setCatalogs] = useState<readonly IntakeCatalog[]>([]);
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [productCounts, setProductCounts] = useState<ProductCounts>({});
@@ -108,11 +109,11 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
     return () => {
       isCurrent = false;
     };
-  }, [merchantId, userId, named, attempt, isBack]);
+  }, [merchantId, userId, attempt, isBack]);
 
   const remember = (catalogId: string) => {
-    // Loaded anew, the page would go by the address first.
-    router.setParams({ catalogId });
+    // Loaded anew, the page would go by its address first. Another one may be in front once a new catalog is made.
+    navigation.setParams({ catalogId });
     if (userId) rememberIntakeCatalog(userId, merchantId, catalogId).catch(() => {});
   };
 
