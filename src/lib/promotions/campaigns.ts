@@ -127,7 +127,7 @@ export const optInCandidates = (
   campaign: MarketplaceCampaign,
 ): { product: CampaignProduct; discount: number }[] =>
   products
-    .filter(({ id }) => selection.has(id))
+    .filter(({ id, isOffSale }) => selection.has(id) && !isOffSale)
     .flatMap((product) => {
       const discount = wholeNumberAtStart(entryOf(product));
       return isDiscountValid(discount, campaign) ? [{ product, discount }] : [];

@@ -74,6 +74,8 @@ test('a changed discount can be sent, one that is in force can’t', () => {
 
 test('opts in five at a time, and says what went wrong once', async () => {
   const products = Array.from({ length: 12 }, (_, index) => product(String(index)));
+  // Ticked while it was still on sale.
+  products.push(product('off', { isOffSale: true }));
   const entryOf = ({ id }: CampaignProduct) => (id === '11' ? '' : '10');
   const chosen = optInCandidates(products, new Set(products.map(({ id }) => id)), entryOf, CAMPAIGN);
   expect(chosen).toHaveLength(11);
