@@ -19,7 +19,7 @@ const SAVED_TEXTS = {
 };
 
 interface RecordCustomerPaymentProps extends Pick<RecordCustomerPaymentFormProps, 'customerName' | 'preferredTender'> {
-  /** Null while nobody pays. */
+  /** Null while nobody pays, and so between two payers. One who is merged into another goes on with what was typed. */
   customerId: string | null;
   /** The host goes elsewhere after the payment, so nothing more is asked. */
   leavesAfterwards?: boolean;
@@ -57,7 +57,6 @@ export function RecordCustomerPayment({
   return (
     <MayTakePayments onClose={onClose}>
       <RecordCustomerPaymentForm
-        key={customerId}
         {...form}
         visitId={visitId}
         customerId={customerId}

@@ -84,7 +84,7 @@ export const printFreshPaymentReceipt = (
     // Another till may have taken the same debt a moment ago: then this payment is the customer's credit.
     await refreshCustomerDebtsBeforePayment();
     const account = await readPaymentAccount(storeId, customerId);
-    const customer = (await customerService.getCustomerById(customerId)) ?? account;
+    const customer = (await customerService.getCustomerById(account.id)) ?? account;
     const { unfinishedCents } = account.debts;
     return { ...payment, customer, balanceAfterCents: account.balanceCents, unfinishedCents };
   });

@@ -8,6 +8,7 @@ import type { CustomerOutstandingRow } from '@/lib/receivables/follow-up/outstan
 import type { AccountDebts } from '@/lib/receivables/payment-plan';
 import { signedCents } from '@/lib/sales/cents';
 import { trimmedText } from '@/lib/values/words';
+import { survivorOf } from '@/services/customers/move-rows';
 import { listCustomerPendingCheques } from './cheques/list';
 import { type DebtLineOptions, listCustomerDebtLines } from './debt-lines';
 
@@ -85,9 +86,10 @@ export interface PaymentAccount extends AccountDebts {
 /** All that taking a customer's money needs to know, also of one who was deleted. */
 export async function readPaymentAccount(
   storeId: string,
-  customerId: string,
+  payerId: string,
   options: Pick<DebtLineOptions, 'chequeClears'> = {},
 ): Promise<PaymentAccount> {
+  const customerId = survivorOf(payerId);
   const [row, debts, debtsForCredit, cheques] = await Promise.all([
     withLocalDb((db) =>
       db.getFirstAsync<DebtorRow>(

@@ -19,6 +19,7 @@ import {
 import { wholeCents } from '@/lib/sales/cents';
 import { COD_NO_CHEQUE_MESSAGE } from '@/lib/sales/cod';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
+import { survivorOf } from '@/services/customers/move-rows';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { localDataEvents } from '@/stores/local-data-events';
 import { listUnpaidCustomerOrders } from './debt-lines';
@@ -178,7 +179,7 @@ export interface CustomerSettlement extends Payer {
 export async function recordCustomerSettlement(
   settlement: CustomerSettlement,
 ): Promise<{ creditTx: null; moneyTx: CreditTransactionRow | null }> {
-  const { customerId, storeId, recordedBy, visitId, userNotes } = settlement;
+  const { customerId: payerId, storeId, recordedBy, visitId, userNotes } = settlement;
   const key = settlement.idempotencyKey.trim();
   if (!key) throw new Error('Payment could not be saved. Try again.');
   const creditLines = usableLines(settlement.creditLines);
@@ -186,9 +187,11 @@ export async function recordCustomerSettlement(
   if (!money && creditLines.length === 0) throw new Error('Nothing to record.');
 
   const reason = money ? 'payment-with-allocations' : 'use-credit-allocations';
-  return writeLocally({ reason, tables: [], label: `recordCustomerSettlement:${customerId}` }, async (write) => {
-    const balanceCents = await readPayersBalance(write.db, settlement);
+  return writeLocally({ reason, tables: [], label: `recordCustomerSettlement:${payerId}` }, async (write) => {
+    // Asked in its turn: a sync may have merged the payer while this waited.
+    const customerId = survivorOf(payerId);
     const payer = { customerId, storeId, recordedBy, visitId };
+    const balanceCents = await readPayersBalance(write.db, payer);
     await insertUseCreditAllocations(write, { ...payer, idempotencyKey: key, lines: creditLines });
 
     let moneyTx = money && (await findSettlementMoney(write.db, customerId, key));

@@ -51,7 +51,12 @@ export function PaymentAllocationPickScreen(props: PickScreenProps) {
       if (question && !(await confirm('Record this payment?', question, { confirmText: 'Continue' }))) return;
       // A colleague may have been told of this money too.
       await refreshCustomerDebtsBeforePayment();
-      if (JSON.stringify(planOf(await props.reread())) === JSON.stringify(plan)) await onConfirm(plan);
+      const current = await props.reread();
+      const currentPlan = planOf(current);
+      // Nobody may be here to look again: the page can close with a customer who was merged into another, and the money is
+      // in the person's hand. Somebody who pays for a sale may want that one paid first.
+      const isMerged = !saleId && current.id !== account.id;
+      if (isMerged || JSON.stringify(currentPlan) === JSON.stringify(plan)) await onConfirm(currentPlan);
       else setHasChanged(true);
     }, 'Payment could not be saved. Try again.');
 

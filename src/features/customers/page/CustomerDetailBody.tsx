@@ -12,6 +12,7 @@ import { HorizontalCarouselScrollView } from '@/components/report/HorizontalCaro
 import type { CustomerDetailTab } from '@/lib/customers/detail-route';
 import { getCustomerDisplayName } from '@/lib/customers/party';
 import { outletContact } from '@/lib/receipts/sale-receipt';
+import { survivorOf } from '@/services/customers/move-rows';
 import { CUSTOMER_PAGE_TABLES, type CustomerPage, loadCustomerPage } from '@/services/customers/page';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -62,7 +63,7 @@ export function CustomerDetailBody(props: CustomerDetailProps) {
   // The last payment of a deleted customer must not take the page, and its receipt, from under the cashier.
   const [keepsDeleted, setKeepsDeleted] = useState(false);
   const read = useLocalData(key, CUSTOMER_PAGE_TABLES, async () =>
-    mayRead ? loadCustomerPage(storeId, customerId, userId, { keepsDeleted }) : ('not-found' as const),
+    mayRead ? loadCustomerPage(storeId, survivorOf(customerId), userId, { keepsDeleted }) : ('not-found' as const),
   );
   if (!keepsDeleted && typeof read.data === 'object' && read.data.customer.deleted_at) setKeepsDeleted(true);
   if (typeof read.data === 'object') return <Page {...props} page={read.data} storeId={storeId} userId={userId} />;
@@ -119,8 +120,9 @@ function TabBar({ tab, onChange }: { tab: CustomerDetailTab; onChange(tab: Custo
 }
 
 function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string; userId: string }) {
-  const { page, storeId, customerId, hideNewOrder, onLeave } = props;
+  const { page, storeId, hideNewOrder, onLeave } = props;
   const { customer, timeZone } = page;
+  const customerId = customer.id;
   const outlet = useAuthStore((state) => state.selectedStore);
   const currency = outlet?.currency_code || 'GHS';
   const window = useWindowDimensions();
@@ -128,6 +130,12 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
   const [chosenTab, setTab] = useState(props.initialTab ?? 'details');
   const [sheet, setSheet] = useState<PageSheet | null>(props.openPayment ? 'payment' : null);
   const close = () => setSheet(null);
+  const [shownId, setShownId] = useState(customerId);
+  if (shownId !== customerId) {
+    // Merged into another meanwhile. Money is theirs as well, but nobody meant to edit or delete them.
+    setShownId(customerId);
+    if (sheet !== 'payment') close();
+  }
 
   const name = getCustomerDisplayName(customer);
   const hasHistory = hasAccountHistory(page);

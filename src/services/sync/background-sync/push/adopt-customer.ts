@@ -5,6 +5,7 @@ import { TAKEN_AT_KEY } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { CUSTOMER_MERGED_REVIEW_COPY } from '@/lib/sync/review/customer-merge';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
+import { rememberSurvivor } from '@/services/customers/move-rows';
 import { existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
 import { showKeptNotice } from '@/services/messages/kept-notice';
 import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync/outbox';
@@ -103,7 +104,10 @@ function readMerge({ row, result }: AnsweredRow): CustomerMerge[] {
 
 /** After the commit: the open sales follow, screens read anew, and the person hears why a name is gone from the list. */
 export function announceMergedCustomers(merges: readonly CustomerMerge[]): void {
-  for (const { loserId, winner } of merges) repointLiveCartAndParked(loserId, String(winner.id));
+  for (const { loserId, winner } of merges) {
+    rememberSurvivor(loserId, String(winner.id));
+    repointLiveCartAndParked(loserId, String(winner.id));
+  }
   if (merges.length === 0) return;
   localDataEvents.emit({ source: 'background-sync', reason: 'CUSTOMER_MERGED', tables: CUSTOMER_TABLES });
   // Every new device brings a walk-in customer of its own, which concerns nobody.
