@@ -111,7 +111,9 @@ export function announceMergedCustomers(merges: readonly CustomerMerge[]): void 
   if (merges.length === 0) return;
   localDataEvents.emit({ source: 'background-sync', reason: 'CUSTOMER_MERGED', tables: CUSTOMER_TABLES });
   // Every new device brings a walk-in customer of its own, which concerns nobody.
-  for (const { loserName, winner } of merges.filter((merge) => !merge.isRepeated && !merge.winner.is_default)) {
+  const news = merges.filter((merge) => !merge.isRepeated && !merge.winner.is_default);
+  // A payment sends its customer along once more, and both answers tell of the merge.
+  for (const { loserName, winner } of new Map(news.map((merge) => [merge.loserId, merge])).values()) {
     const which =
       !loserName || loserName === winner.name ? `It is ${winner.name}.` : `${loserName} is now ${winner.name}.`;
     showKeptNotice({ title: 'Customer already saved', message: `${CUSTOMER_MERGED_REVIEW_COPY} ${which}` });

@@ -17,6 +17,7 @@ import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { syncService } from '@/services/sync/outbox';
 import { queueRow, readRow } from '@/services/sync/outbox/testing';
+import { useNoticeStore } from '@/stores/notices';
 import { signIn } from '../../../../../server/test-client';
 import { TINY } from '../../../../../server/testing';
 import { readActiveAuthSessionContext } from '../sync-session';
@@ -208,10 +209,12 @@ describe('a record that changed at the server', () => {
     await insert('customers', { id: twin, store_id: storeId, name: 'Adwoa', phone: '0240000099' });
     await insert('sales', { id: 'sale-1', store_id: storeId, customer_id: twin });
     await queue('customers', { id: twin, name: 'Adwoa', phone: '0240000099' });
+    await queue('customers', { id: twin, name: 'Adwoa', phone: '0240000099' });
     await push();
     expect(await read('customers', twin)).toBeNull();
     expect(await read('customers', customerId)).toMatchObject({ name: 'Adwoa Sarpong' });
     expect(await read('sales', 'sale-1')).toMatchObject({ customer_id: customerId });
+    expect(useNoticeStore.getState().notices).toHaveLength(1);
   });
 
   it('takes nothing of that customer from a repeated answer, which may be old', async () => {
