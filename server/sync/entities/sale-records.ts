@@ -107,7 +107,9 @@ function outdatedStep(table: string, sent: Row, operation: Operation, books: Boo
   const differs = (a: Row | undefined, b: Row) => (column: string) => said(a?.[column]) !== said(b[column]);
   const edited = EDITS.filter(differs(before, sent)).filter((column) => !known || differs(known, sent)(column));
   if (!known ? edited.length > 0 : edited.some(differs(known, before))) return undefined;
-  return { ...pickColumns(sent, may(operation.member, 'orders:update') ? edited : []), ...visitIn(sent, before) };
+  const mayEdit = may(operation.member, 'orders:update');
+  const taken = edited.filter((column) => mayEdit || !DELIVERY_MONEY.includes(column));
+  return { ...pickColumns(sent, taken), ...visitIn(sent, before) };
 }
 
 /** The field visit on which an order was handed over: the first one holds. */
