@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Button, FilterChip, Sheet } from '@/components/kit';
+import { DeliveryFeeTaken } from '@/components/payments/DeliveryFeeTaken';
 import { type CodCollectedTender, DOOR_TENDERS } from '@/lib/orders/cod-tender';
 import {
   COD_CHEQUE_WAITING_PAYMENT_MESSAGE,
@@ -24,7 +25,7 @@ export interface CodOverrideReasonModalProps extends QuoteSource {
   nothingOwedMessage?: string;
   onCancel(): void;
   /** Tells the person of its own failure. */
-  onCollect(method: CodCollectedTender, owedCents: number | null): unknown;
+  onCollect(method: CodCollectedTender, owedCents: number | null, isFeeTaken: boolean): unknown;
 }
 
 /** Asks for the money of a cash-on-delivery order, without which it can't be delivered. Each opening begins anew. */
@@ -37,9 +38,12 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
   const colors = useThemeColor();
   const { mode } = useFulfilmentMode();
   const [method, setMethod] = useState<CodCollectedTender>('cash');
+  const [feeChoice, setFeeChoice] = useState<boolean | null>(null);
   const tappedRef = useRef(false);
   const { checking, quote, note, reread } = useCodCollectQuote({ ...props, tappedRef });
 
+  const hasFee = quote !== null && quote.deliveryFeeCents > 0;
+  const isFeeTaken = hasFee && (feeChoice ?? method === 'cash');
   const isPaid = quote?.deliveryRemainingCents === 0;
   const waitsOnCheque = !isPaid && quote?.owedCents === 0 && quote.pendingCents > 0;
   const obstacle = isPaid
@@ -51,7 +55,7 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
   async function collect() {
     if (busy || checking || tappedRef.current) return;
     tappedRef.current = true;
-    await Promise.allSettled([props.onCollect(method, quote?.owedCents ?? null)]);
+    await Promise.allSettled([props.onCollect(method, quote?.owedCents ?? null, isFeeTaken)]);
     tappedRef.current = false;
     await reread();
   }
@@ -71,10 +75,10 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
           )}
         </View>
         {!checking && note ? <Text style={said}>{note}</Text> : null}
-        {quote && quote.deliveryFeeCents > 0 && formatCents ? (
+        {hasFee && formatCents ? (
           <Text style={said}>
             {`${deliveryFeeText(formatCents(quote.deliveryFeeCents))}${
-              mode === 'assignment' ? ' Mark it collected in the delivery schedule.' : ''
+              obstacle && mode === 'assignment' ? ' Mark it collected in the delivery schedule.' : ''
             }`}
           </Text>
         ) : null}
@@ -93,6 +97,7 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
             ))}
           </View>
         )}
+        {!obstacle && hasFee ? <DeliveryFeeTaken taken={isFeeTaken} disabled={busy} onChange={setFeeChoice} /> : null}
         {!obstacle && method === 'mobile_money' ? <Text style={said}>{NO_PROMPT_MESSAGE}</Text> : null}
         <View style={styles.row}>
           <Button title="Cancel" variant="secondary" disabled={busy} onPress={props.onCancel} />

@@ -8,6 +8,7 @@ import { wholeCents } from '@/lib/sales/cents';
 import { deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
 import { saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
 import { trimmedText } from '@/lib/values/words';
+import { noteDeliveryFeeTaken } from '@/services/orders/delivery';
 import { collectCodPayment } from '@/services/orders/payment';
 import { type PaymentAccount, readPaymentAccount } from '@/services/receivables/debtors';
 import {
@@ -22,6 +23,7 @@ import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { useAuthStore } from '@/stores/auth-store';
 import { runningVisitId } from '@/stores/cart';
 import { askPerson } from './ask-person';
+import { DeliveryFeeTaken } from './DeliveryFeeTaken';
 import { Note } from './Note';
 import { printFreshPaymentReceipt, printPaidSaleReceipt } from './print-account-receipt';
 import { CollectFields } from './record/CollectFields';
@@ -106,9 +108,13 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const isSplit = standsOnAccount && customerId !== null;
   // What is more than a debt on an account stays there.
   const isChangeGiven = values.tender === 'cash' && !standsOnAccount;
-  const changeCents = isChangeGiven ? wholeCents(amountCents - outstandingCents - deliveryFeeCents) : 0;
+  const [feeChoice, setFeeChoice] = useState<boolean | null>(null);
+  const isFeeTaken = deliveryFeeCents > 0 && (feeChoice ?? isChangeGiven);
+  const takenCents = outstandingCents + (isFeeTaken ? deliveryFeeCents : 0);
+  const changeCents = isChangeGiven ? wholeCents(amountCents - takenCents) : 0;
 
-  function finish(text: string) {
+  async function finish(text: string) {
+    if (isFeeTaken) await noteDeliveryFeeTaken(saleId);
     showSuccessToast(text);
     onClose();
   }
@@ -121,7 +127,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
     const answer = await settleSaleWithCash(saleId, storeId, notes, paymentRef, cartSessionId, visitId);
     if (!answer.success) throw new Error(answer.message || 'Could not record cash on this sale.');
     await applyServerCashSettlementLocally(saleId, notes);
-    finish('Paid in cash — payment method changed to Cash');
+    await finish('Paid in cash — payment method changed to Cash');
     if (values.print) void printPaidSaleReceipt(saleId);
   }
 
@@ -130,7 +136,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
     const tender = isWallet ? 'mobile_money' : 'cash';
     const expectedOwedCents = outstandingCents;
     await collectCodPayment({ saleId, storeId, isPos: false, tender, expectedOwedCents, actorId: recordedBy });
-    finish('Payment confirmed');
+    await finish('Payment confirmed');
     if (values.print) void printPaidSaleReceipt(saleId);
   }
 
@@ -152,7 +158,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       chequeDetails: isCheque ? cheque : null,
       allocationLines: plan?.money.lines,
     });
-    finish((plan && paymentPlanNote(plan, saleId, money)) ?? settledText(result, money(result.amountCents)));
+    await finish((plan && paymentPlanNote(plan, saleId, money)) ?? settledText(result, money(result.amountCents)));
     const { creditTransaction: creditTx } = result;
     if (!values.print) return;
     if (!creditTx || !result.customerId) return void printPaidSaleReceipt(saleId);
@@ -224,6 +230,9 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       <Note>{note}</Note>
       <CollectFields entry={entry} disabled={isBusy} onSubmit={submit}>
         {isWallet && isOnline ? <Note>{NO_PROMPT_MESSAGE}</Note> : null}
+        {deliveryFeeCents > 0 ? (
+          <DeliveryFeeTaken taken={isFeeTaken} disabled={isBusy} onChange={setFeeChoice} />
+        ) : null}
         {changeCents > 0 ? <FigureRow isMain label="Change" figure={money(changeCents)} /> : null}
       </CollectFields>
     </StepSheet>

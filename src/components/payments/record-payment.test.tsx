@@ -133,9 +133,9 @@ it('takes for an order what it owes after the others have been heard of', async 
 });
 
 it.each([
-  ['cod', 'Change₵25.00'],
-  ['on_account', undefined],
-])('names the change of a large note, beyond the delivery fee, for an order by %s', async (method, change) => {
+  ['cod', ['Change₵25.00', 'Change₵30.00']],
+  ['on_account', []],
+])('names the change of a large note, beyond the delivery fee, for an order by %s', async (method, changes) => {
   const saleId = await sell(cocoaFor(2000, method));
   const fee = "UPDATE sales SET shipping_cents = 500, delivery_settlement = 'store_collect' WHERE id = ?";
   await (await getLocalDb()).runAsync(fee, [saleId]);
@@ -144,7 +144,10 @@ it.each([
   fireEvent.change(amount, { target: { value: '25' } });
   expect(screen.queryByText('Change')).toBeNull();
   fireEvent.change(amount, { target: { value: '50' } });
-  expect(screen.queryByText('Change')?.parentElement?.textContent).toBe(change);
+  const change = () => screen.queryByText('Change')?.parentElement?.textContent;
+  expect(change()).toBe(changes[0]);
+  fireEvent.click(screen.getByRole('checkbox', { name: 'Delivery fee taken too' }));
+  expect(change()).toBe(changes[1]);
 });
 
 it('says so when late news of another till changes what it asks for', async () => {

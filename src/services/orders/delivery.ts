@@ -35,6 +35,15 @@ export function saveDeliverySettlement(
   });
 }
 
+/**
+ * The fee came together with the money for the order. That money is recorded by now: told of a failure, somebody would ask
+ * for it again.
+ */
+export const noteDeliveryFeeTaken = (saleId: string): Promise<void> =>
+  saveDeliverySettlement(saleId, 'store_collect', { markCollected: true }).catch((error) =>
+    console.error('[Delivery] The fee was not marked collected', saleId, error),
+  );
+
 export function saveDeliveryFee(saleId: string, feeCents: number): Promise<void> {
   return changeDelivery(saleId, 'deliveryFee', ({ metadata }) => {
     if (!Number.isSafeInteger(feeCents) || feeCents < 0) throw new Error('Enter a delivery fee of 0 or more.');

@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { Banner, Button, FilterChip } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
+import { DeliveryFeeTaken } from '@/components/payments/DeliveryFeeTaken';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { DOOR_TENDERS } from '@/lib/orders/cod-tender';
 import {
@@ -103,6 +104,9 @@ function Collecting({ serving }: { serving: Serving }) {
           />
         )}
       </View>
+      {ticket.charges.deliveryFeeCents > 0 && !isPrompted ? (
+        <DeliveryFeeTaken taken={serving.isFeeTaken} onChange={(feeTaken) => serving.enter({ feeTaken })} />
+      ) : null}
       {tender === 'mobile_money' && !isPrompted ? <OrderText as="note">{NO_PROMPT_MESSAGE}</OrderText> : null}
       {isPrompted && !serving.isOnline ? (
         <OrderText as="note">Connect to prompt the customer's phone.</OrderText>

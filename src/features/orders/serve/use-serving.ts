@@ -8,6 +8,7 @@ import { askPerson } from '@/components/payments/ask-person';
 import { toggled } from '@/lib/orders/report/filters';
 import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketCommand } from '@/lib/orders/tickets/types';
+import { noteDeliveryFeeTaken } from '@/services/orders/delivery';
 import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { takesMobileMoney } from '@/services/settings/pos-payment-policy';
 import { mayUndoOrder } from '../may-undo';
@@ -22,6 +23,7 @@ interface Entries {
   isSupplying: boolean;
   supply: Readonly<Record<string, SupplyDraft>>;
   tender: 'cash' | 'mobile_money';
+  feeTaken?: boolean;
 }
 
 const NO_ENTRIES: Entries = { ticks: [], isSupplying: false, supply: {}, tender: 'cash' };
@@ -42,6 +44,7 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
 
   function on(ticket: FulfilmentTicket) {
     const entries = entriesById[ticket.id] ?? NO_ENTRIES;
+    const isFeeTaken = ticket.charges.deliveryFeeCents > 0 && (entries.feeTaken ?? entries.tender === 'cash');
     const enter = (change: Partial<Entries>) =>
       setEntriesById((all) => ({ ...all, [ticket.id]: { ...(all[ticket.id] ?? NO_ENTRIES), ...change } }));
     const { totalCents, shortSupplyCents: unpaidShortSupplyCents } = ticket.charges;
@@ -62,6 +65,7 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
       }
       setFailure(null);
       if (result.status === 'noop') return showInfoToast('Already done');
+      if (command.type === 'settle' && isFeeTaken) await noteDeliveryFeeTaken(saleId);
       if (command.type === 'short_pick') enter({ isSupplying: false, supply: {} });
       if (command.type === 'confirm_goods') enter({ ticks: [] });
       if (command.type === 'complete') showSuccessToast(`Ticket ${ticket.code} completed`);
@@ -73,6 +77,7 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
       ...entries,
       ticket,
       canUndo,
+      isFeeTaken,
       running,
       money: viewer.money,
       currencyCode: viewer.currencyCode,

@@ -134,6 +134,10 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
       'Delivery fee marked collected',
     );
   const chosen = DELIVERY_SETTLEMENT_OPTIONS.find(({ id }) => id === row.deliverySettlement);
+  // Also for whoever takes payments: the fee may come another day than the money for the goods.
+  const collect = isFeeToCollect(row) ? (
+    <Button variant="outline" title="Mark fee collected" disabled={settlement.isBusy} onPress={markCollected} />
+  ) : null;
   return (
     <View style={styles.block}>
       <Words as="label">Delivery fee</Words>
@@ -172,14 +176,7 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
                 setDraft(draft === null ? fieldAmount(row.shippingCents || suggestedCents, currencyCode) : null)
               }
             />
-            {isFeeToCollect(row) ? (
-              <Button
-                variant="outline"
-                title="Mark fee collected"
-                disabled={settlement.isBusy}
-                onPress={markCollected}
-              />
-            ) : null}
+            {collect}
           </View>
           <View style={styles.buttons}>
             {DELIVERY_SETTLEMENT_OPTIONS.map(({ id, label }) => (
@@ -193,6 +190,8 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
             ))}
           </View>
         </>
+      ) : collect && gate.can('payments', 'process') ? (
+        <View style={styles.buttons}>{collect}</View>
       ) : null}
       <Words as="note">{`${chosen ? `${chosen.hint} ` : ''}Goods total stays separate from delivery. Fee never adds to Due.`}</Words>
     </View>

@@ -10,6 +10,7 @@ import { isPosOriginatedSale } from '@/lib/orders/stage-change';
 import { OfflineReadOnlyError } from '@/lib/session/session-policy';
 import { messageOr } from '@/lib/values/error-message';
 import { requestSync } from '@/services/local-write';
+import { noteDeliveryFeeTaken } from '@/services/orders/delivery';
 import { collectCodPayment } from '@/services/orders/payment';
 import {
   bulkDeliveredSummary,
@@ -99,6 +100,7 @@ export async function confirmCodPayment(
   order: QueueOrder,
   tender: CodCollectedTender,
   expectedOwedCents: number | null,
+  isFeeTaken: boolean,
 ): Promise<boolean> {
   const ref = refOf(order);
   if (!viewer.canTakePayment) {
@@ -113,6 +115,7 @@ export async function confirmCodPayment(
     const { storeId } = viewer;
     if (!(await mayTakeMoney({ storeId, saleId: order.id, customerId: order.customerId }, askPerson))) return false;
     await collectCodPayment({ ...actorOf(viewer), ...ref, tender, expectedOwedCents });
+    if (isFeeTaken) await noteDeliveryFeeTaken(order.id);
     showInfo('Success', 'CoD payment confirmed and revenue recognized.');
     return true;
   } catch (error) {

@@ -176,7 +176,7 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
             formatCents={viewer.money}
             canCollect={viewer.canTakePayment}
             onCancel={close}
-            onCollect={(tender, owedCents) => confirm(() => confirmCodPayment(viewer, open.order, tender, owedCents))}
+            onCollect={(...taken) => confirm(() => confirmCodPayment(viewer, open.order, ...taken))}
           />
         );
       case 'receipt':
