@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ActivityIndicator } from 'react-native';
 import { Banner } from '@/components/kit';
-import { confirm } from '@/components/overlays/alerts';
+import { confirm, showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { Note } from '@/components/payments/Note';
 import { PlanPreview } from '@/components/payments/record/PlanPreview';
@@ -12,7 +12,12 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { usePlace } from '@/components/place';
 import { ChequeClearPlanChangedError, chequeClearPlanFingerprint } from '@/lib/receivables/cheque-clear-plan';
 import { chequePresentationAttempt, saleOfCheque } from '@/lib/receivables/cheque-details';
-import { type PaymentPlan, paymentPlanQuestion, planClearance } from '@/lib/receivables/payment-plan';
+import {
+  type PaymentPlan,
+  paymentPlanQuestion,
+  planClearance,
+  stillToHandOverText,
+} from '@/lib/receivables/payment-plan';
 import { updateChequeStatus } from '@/services/receivables';
 import { refreshCustomerDebtsBeforePayment } from '@/services/sync/pre-payment-refresh';
 import type { ChequeDialogProps } from './ChequeCorrections';
@@ -44,8 +49,10 @@ export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDi
       await payer.reread();
       return setHasChanged(true);
     }
-    showSuccessToast('Cheque cleared');
     onClose();
+    const toHandOverText = stillToHandOverText(shown);
+    if (!toHandOverText) return showSuccessToast('Cheque cleared');
+    showAlert('Cheque cleared', toHandOverText, [{ text: 'Done', style: 'cancel' }]);
   }
 
   const confirmation = {

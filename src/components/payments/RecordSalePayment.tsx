@@ -1,9 +1,15 @@
 import { useState } from 'react';
+import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { groupedFieldAmount } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { type PaymentPlan, paymentPlanBreakdown, paymentPlanNote } from '@/lib/receivables/payment-plan';
+import {
+  type PaymentPlan,
+  paymentPlanBreakdown,
+  paymentPlanNote,
+  stillToHandOverText,
+} from '@/lib/receivables/payment-plan';
 import { wholeCents } from '@/lib/sales/cents';
 import { deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
 import { saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
@@ -113,10 +119,11 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const takenCents = outstandingCents + (isFeeTaken ? deliveryFeeCents : 0);
   const changeCents = isChangeGiven ? wholeCents(amountCents - takenCents) : 0;
 
-  async function finish(text: string) {
+  async function finish(text: string, toHandOverText?: string | null) {
     if (isFeeTaken) await noteDeliveryFeeTaken(saleId);
-    showSuccessToast(text);
     onClose();
+    if (!toHandOverText) return showSuccessToast(text);
+    showAlert('Payment recorded', `${text}\n\n${toHandOverText}`, [{ text: 'Done', style: 'cancel' }]);
   }
 
   /** The server has to call the card or wallet charge off, or the sale could be paid twice. */
@@ -158,7 +165,8 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       chequeDetails: isCheque ? cheque : null,
       allocationLines: plan?.money.lines,
     });
-    await finish((plan && paymentPlanNote(plan, saleId, money)) ?? settledText(result, money(result.amountCents)));
+    const text = (plan && paymentPlanNote(plan, saleId, money)) ?? settledText(result, money(result.amountCents));
+    await finish(text, plan && stillToHandOverText(plan));
     const { creditTransaction: creditTx } = result;
     if (!values.print) return;
     if (!creditTx || !result.customerId) return void printPaidSaleReceipt(saleId);

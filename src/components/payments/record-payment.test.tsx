@@ -83,6 +83,18 @@ it.each(['Cash', 'MoMo'])('says that an order which was paid off by %s is still 
   await waitFor(() => expect(said()).toContain('Not handed over yet: Sale #'), { timeout: 15_000 });
 });
 
+it('says so too of an order that was paid off by a payment for another sale', async () => {
+  const asked = vi.fn();
+  onTestFinished(registerActionSheet(asked));
+  await sell(cocoaFor(4000, 'on_account', 4000, LATER));
+  const saleId = await sell(cocoaFor(2000, 'on_account'));
+  renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
+  fireEvent.change(await screen.findByLabelText('Payment amount'), { target: { value: '60' } });
+  await press('Continue');
+  await press('Confirm payment');
+  await waitFor(() => expect(JSON.stringify(asked.mock.calls)).toContain('Not handed over yet: Sale #'));
+});
+
 it('says that a debt is owed here, also to a cashier who works at no other outlet of the organisation', async () => {
   const { store } = server();
   const owner = store.get('users', TINY.owner.id) ?? expect.unreachable();
