@@ -7,6 +7,7 @@ import { DeliveryDaySheet } from '@/components/orders/DeliveryDaySheet';
 import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showInfo } from '@/components/overlays/alerts';
+import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { ReceiptModal } from '@/components/receipts/ReceiptModal';
 import { UndoSale } from '@/components/undo/UndoSale';
@@ -25,12 +26,21 @@ import { loadOrderReceipt, printOrderReceipt } from './receipt';
 
 type Dialog =
   | { kind: 'batch' | 'reassign' | 'pick' | 'lock'; orders: readonly QueueOrder[] }
-  | { kind: 'assign' | 'dispatch' | 'undo'; order: QueueOrder }
+  | { kind: 'assign' | 'dispatch' | 'payment' | 'undo'; order: QueueOrder }
   | { kind: 'collect'; order: QueueOrder; owedCents: number | null }
   | { kind: 'receipt'; transaction: ReceiptTransaction };
 
 export type OrderActionId =
-  'assign_to_me' | 'assign' | 'ticket' | 'dispatch' | 'deliver' | 'collect' | 'receipt' | 'timeline' | 'undo';
+  | 'assign_to_me'
+  | 'assign'
+  | 'ticket'
+  | 'dispatch'
+  | 'deliver'
+  | 'collect'
+  | 'payment'
+  | 'receipt'
+  | 'timeline'
+  | 'undo';
 
 /** All that the tab does with orders, and the dialog that is open for it. The list follows the writes by itself. */
 export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void) {
@@ -179,6 +189,8 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
             onCollect={(...taken) => confirm(() => confirmCodPayment(viewer, open.order, ...taken))}
           />
         );
+      case 'payment':
+        return <RecordSalePayment saleId={open.order.id} onClose={close} />;
       case 'receipt':
         return (
           <ReceiptModal

@@ -21,12 +21,13 @@ const DEPOSIT = { ...previewCash(ACCOUNT, 1000), salePaidCents: 1000, isPartial:
 const may = { canFulfil: true, canTakePayment: true, canViewAll: true, timezone: 'UTC', currencyCode: 'GHS' };
 
 it.each([
-  ['the rest beside a deposit', 'cash', DEPOSIT, ['Ticket', 'Mark delivered']],
-  ['cash on delivery', 'cod', {}, ['Mark delivered', 'Collect payment']],
-  ['nothing for an order on account', 'on_account', {}, ['Mark delivered']],
-])('whoever brings an order finds on its page the way to take %s', async (_, method, more, offered) => {
+  ['the rest beside a deposit', 'cash', DEPOSIT, 'tickets', ['Ticket', 'Mark delivered']],
+  ['the rest beside a deposit, in a team', 'cash', DEPOSIT, 'assignment', ['Mark delivered', 'Collect payment']],
+  ['cash on delivery', 'cod', {}, 'tickets', ['Mark delivered', 'Collect payment']],
+  ['nothing for an order on account', 'on_account', {}, 'tickets', ['Mark delivered']],
+])('whoever brings an order finds on its page the way to take %s', async (_, method, more, mode, offered) => {
   const saleId = await sell(cocoaFor(4000, method, 4000, { fulfillmentMode: 'deliver_later', ...more }));
-  const viewer = { ...may, storeId, userId: cashier.id, jobRole: 'manager', mode: 'tickets' } as OrdersViewer;
+  const viewer = { ...may, storeId, userId: cashier.id, jobRole: 'manager', mode } as OrdersViewer;
   const who = { ...viewer, deviceWritable: true, online: true };
   for (const type of ['confirm_goods', 'send_out'] as const)
     await applyTicketCommand({ ticketId: saleId, storeId, command: { type }, viewer: who });

@@ -46,11 +46,12 @@ export function nextSteps(
   const isTeam = viewer.mode === 'assignment';
   // Whoever was given an order brings it, as in Serve.
   const mayBring = viewer.canFulfil || order.assigneeId === viewer.userId;
-  const isServed = !isAtOrPast(stage, 'shipped') || (viewer.canTakePayment && hasRestAtDoor(order));
+  const mayTakeRest = viewer.canTakePayment && hasRestAtDoor(order);
+  const hasTicket = !isTeam && hasServe && (!isAtOrPast(stage, 'shipped') || mayTakeRest);
   const steps = [
     ...when(mayBring && picked === 'delivered' && stage !== 'delivered', DELIVER),
     ...when(mayBring && picked === 'shipped' && !isAtOrPast(stage, 'shipped'), DISPATCH),
-    ...when(!isTeam && hasServe && isServed, { label: 'Ticket', one: 'ticket' }),
+    ...when(hasTicket, { label: 'Ticket', one: 'ticket' }),
     ...(isTeam && viewer.canFulfil ? teamSteps(order, stage, viewer) : []),
     ...when(mayBring && stage === 'packed', DISPATCH),
     ...when(mayBring && stage === 'shipped', DELIVER),
@@ -62,6 +63,7 @@ export function nextSteps(
       }),
       { label: 'Collect payment', one: 'collect' },
     ),
+    ...when(mayTakeRest && !hasTicket, { label: 'Collect payment', one: 'payment' }),
   ];
   return [...new Set(steps)];
 }
