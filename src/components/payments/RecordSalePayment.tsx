@@ -231,6 +231,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       action={{ title: goOn, onPress: submit }}
       isBusy={isBusy}
       error={error}
+      holds={entry.holds}
       onBack={onClose}
     >
       <FigureRow isMain label={`Due on sale #${formatShortOrderReference(saleId)}`} figure={money(outstandingCents)} />

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import { registerActionSheet } from '@/components/overlays/alerts';
+import { answerSheet, registerActionSheet } from '@/components/overlays/alerts';
 import { renderOnDevice } from '@/components/testing';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
@@ -42,6 +42,24 @@ it('asks again before it takes money that a colleague has taken meanwhile', asyn
   await screen.findByText(/^Debts changed since this preview/);
   expect(await readBalance()).toBe(0);
   expect(screen.getByText('Added to customer credit')).toBeTruthy();
+});
+
+it('asks before a tap beside it, or Back, drops what was typed on it', async () => {
+  const asked = vi.fn();
+  onTestFinished(registerActionSheet(asked));
+  await sell(cocoaFor(9000, 'on_account'));
+  const close = vi.fn();
+  renderOnDevice(<RecordCustomerPayment customerId={customerId} onClose={close} />);
+  await screen.findByText('₵90.00');
+  const type = (value: string) => fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value } });
+  type('90');
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  await waitFor(() => expect(asked.mock.lastCall?.[0]).toMatchObject({ title: 'Leave without saving?' }));
+  expect(close).not.toHaveBeenCalled();
+  answerSheet(asked.mock.lastCall?.[0]);
+  type('');
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  await waitFor(() => expect(close).toHaveBeenCalled());
 });
 
 it('says before and after the payment what of a due is for unfinished orders', async () => {

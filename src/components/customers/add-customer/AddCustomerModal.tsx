@@ -5,6 +5,7 @@ import { useStore } from 'zustand';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { Banner, Button, Sheet } from '@/components/kit';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { usePlace } from '@/components/place';
 import { isSalesRepJob } from '@/lib/access/job-roles';
 import { canManageBusinessCredit } from '@/lib/customers/credit-limit';
@@ -19,7 +20,7 @@ import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { ChoiceList, type Picker } from './ChoiceList';
 import { CustomerFields } from './CustomerFields';
 import { createCustomerForm } from './customer-form';
-import type { Draft } from './draft';
+import { type Draft, isFilledIn } from './draft';
 
 interface AddCustomerModalProps {
   visible: boolean;
@@ -73,6 +74,10 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess
     if (picker) setPicker(null);
     else if (!draft.isSaving) onClose();
   };
+  const dismiss = async () => {
+    const isAsked = !picker && !draft.isSaving && isFilledIn(draft, form.draft.getInitialState());
+    if (!isAsked || (await askToDrop('This customer isn’t saved yet.'))) leave();
+  };
 
   const footer = (
     <View style={styles.footer}>
@@ -95,7 +100,7 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess
       scroll
       title={titleOf(picker, draft)}
       footer={footer}
-      onClose={leave}
+      onClose={dismiss}
       closeOnBrowserBack={closeOnBrowserBack}
     >
       {picker ? (

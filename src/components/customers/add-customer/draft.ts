@@ -5,6 +5,7 @@ import { buildCreateCustomerInput } from '@/lib/customers/form-input';
 import { assignCreateOwnership } from '@/lib/customers/owner-book';
 import type { OutletPhoneLabel } from '@/lib/customers/phone';
 import type { Pin } from '@/lib/location/places';
+import { isSame } from '@/lib/values/changes';
 import type { OwnerMatch } from '@/services/customers';
 import type { Department, Institution } from '@/services/customers/institutions';
 import type { SalesRep } from '@/services/session/staff/sales-reps';
@@ -67,6 +68,15 @@ export function newDraft(isField: boolean, countryCode: Draft['countryCode'], se
     isSaving: false,
   };
 }
+
+const FILLED_IN = [
+  ...(['name', 'phoneText', 'email', 'town', 'address', 'notes', 'businessType', 'ownerName'] as const),
+  ...(['creditLimitText', 'termsText', 'pin', 'institution', 'department', 'salesRep'] as const),
+];
+
+/** Holds more than the form began with. */
+export const isFilledIn = (draft: Draft, opened: Draft): boolean =>
+  FILLED_IN.some((field) => draft[field] && !isSame(draft[field], opened[field]));
 
 /** A number is one of the outlet's country unless it begins with another's code. */
 export function phoneOf({ phoneText, countryCode }: Pick<Draft, 'phoneText' | 'countryCode'>) {

@@ -143,6 +143,7 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
         error ? { title: 'Retry', onPress: retry } : { title: 'Continue', onPress: goOn, loading: !account || isBusy }
       }
       error={error ?? failure ?? (wasRefused ? problem : null)}
+      holds={entry.holds}
       onBack={onCancel}
     >
       <FigureRow

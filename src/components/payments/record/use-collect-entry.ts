@@ -14,6 +14,8 @@ export interface CollectValues extends ChequeEntry {
   print: boolean;
 }
 
+const FILLED_IN = ['amountText', 'notes', 'chequeNumber', 'bankCode', 'photoUrl', 'chequeDate', 'dueDate'] as const;
+
 export type CollectEntry = ReturnType<typeof useCollectEntry>;
 
 /** The money that somebody hands over, as it is being typed. */
@@ -33,12 +35,15 @@ export function useCollectEntry(offer: {
   const tenders: CollectTender[] = ['cash'];
   if (takesCheques && enabled.includes('cheque')) tenders.push('cheque');
   if (enabled.includes('mobile_money')) tenders.push('mobile_money');
-  const entered: CollectValues = { ...start, amountText, ...typed };
+  const opened = { ...start, amountText };
+  const entered: CollectValues = { ...opened, ...typed };
   const values = { ...entered, tender: tenders.includes(entered.tender) ? entered.tender : 'cash' };
   const amountCents = parseCollectAmountCents(values.amountText) ?? 0;
   // The wallet's network and number are asked for by its prompt.
   const check = validateCollectInput({ ...values, amountCents, chequeEnabled: true, banksCount: banks.length });
+  const isFilledIn = FILLED_IN.some((field) => entered[field]?.trim() && entered[field] !== opened[field]);
   return {
+    holds: isFilledIn && 'This payment isn’t recorded yet.',
     values,
     amountCents,
     tenders,

@@ -63,6 +63,10 @@ const isBetween = (value: number, above: number, below = Number.POSITIVE_INFINIT
 const saidDiscount = ({ discountPrice, discountPercentage, startDate, endDate }: PriceForm) =>
   [discountPercentage ? `${discountPercentage}%` : discountPrice, startDate, endDate].join();
 
+/** Holds something that a save would take. */
+export const isPriceTyped = (form: PriceForm, opened: PriceForm): boolean =>
+  Boolean(form.price || form.cost) || saidDiscount(form) !== saidDiscount(opened);
+
 /** Its own fields were changed, or it is a running percentage of the price that was typed for every outlet. */
 export function setsDiscount(form: PriceForm, opened: PriceForm, isOutletPrice: boolean, today: string): boolean {
   const isRunning = !form.endDate || form.endDate >= today;

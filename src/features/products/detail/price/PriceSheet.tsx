@@ -3,13 +3,21 @@ import { StyleSheet, View } from 'react-native';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { IS_SAME_UNIT } from '@/lib/catalog/following-costs';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
 import { unitLabelOf } from '@/lib/catalog/workspace/data';
-import { NO_DISCOUNT, openPriceForm, type PriceForm, typedCents, typeInto } from '@/lib/catalog/workspace/price-form';
+import {
+  isPriceTyped,
+  NO_DISCOUNT,
+  openPriceForm,
+  type PriceForm,
+  typedCents,
+  typeInto,
+} from '@/lib/catalog/workspace/price-form';
 import { fieldAmount, getCurrencySymbol } from '@/lib/money';
 import { watchKeptPrices } from '@/services/catalog/workspace/kept-prices';
 import { useAuthStore } from '@/stores/auth-store';
@@ -41,6 +49,10 @@ export function PriceSheet(workspace: Workspace) {
   const form = typed?.form ?? opened;
 
   const close = () => isSaving || openSheet(null);
+  const dismiss = async () => {
+    const isAsked = !isSaving && isPriceTyped(form, opened);
+    if (!isAsked || (await askToDrop('These prices aren’t saved yet.'))) close();
+  };
   const save = () =>
     run(async () => {
       const sinceSave = await watchKeptPrices(context, product.id);
@@ -68,7 +80,7 @@ export function PriceSheet(workspace: Workspace) {
       visible
       scroll
       title={showsDiscount ? 'Price & units · Discount' : 'Price & units'}
-      onClose={close}
+      onClose={dismiss}
       footer={<SheetButtons confirm="Save" busy={isSaving} onCancel={close} onConfirm={save} />}
     >
       <View style={layout.stack}>
