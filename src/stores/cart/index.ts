@@ -1,6 +1,8 @@
+import { createTabChannel } from '@/db/driver/cross-tab';
 import { isPosRoute } from '@/lib/cart/mid-sale';
 import { effectiveCartCustomerId } from '@/lib/cart/records';
 import { repointCartSnapshot, repointParkedSession } from '@/lib/sync/review/customer-merge';
+import { isRecord } from '@/lib/values/guards';
 import { useAuthStore } from '@/stores/auth-store';
 import { getObservedPathname } from '@/stores/navigation';
 import { provideTill } from '@/stores/till';
@@ -34,13 +36,30 @@ export async function flushTillPersist(): Promise<void> {
 
 const cart = useCartStore.getState;
 
+interface MergedCustomer {
+  loserId: string;
+  winnerId: string;
+}
+
+/** Each tab has an open sale of its own; the paused ones are everybody's. */
+const otherTabs = createTabChannel<MergedCustomer>('merged-customers', (data) => {
+  const { loserId, winnerId } = isRecord(data) ? data : {};
+  return typeof loserId === 'string' && typeof winnerId === 'string' ? { loserId, winnerId } : null;
+});
+otherTabs.subscribe(repointOpenSale);
+
 function repointCustomer(loserId: string, winnerId: string): void {
   changeParkedTills((sessions) => sessions.map((session) => repointParkedSession(session, loserId, winnerId)));
-  const repointCart = () => useCartStore.setState(repointCartSnapshot(cart(), loserId, winnerId));
-  repointCart();
+  repointOpenSale({ loserId, winnerId });
+  otherTabs.post({ loserId, winnerId });
+}
+
+function repointOpenSale({ loserId, winnerId }: MergedCustomer): void {
+  const repoint = () => useCartStore.setState(repointCartSnapshot(cart(), loserId, winnerId));
+  repoint();
   // A run for the background task may end long before the delayed write.
   cartRestored
-    .then(repointCart)
+    .then(repoint)
     .then(flushTillPersist)
     .catch((error) => console.warn('[Cart] The merged customer was not kept', error));
 }
