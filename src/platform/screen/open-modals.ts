@@ -27,8 +27,15 @@ export const removeModal = (modal: HeldModal): void => void open.splice(open.ind
 export async function closeOpenModals(): Promise<boolean> {
   // A sheet with several steps closes one at a time.
   for (let steps = 0; steps < 8 && open.length > 0; steps += 1) {
-    open.at(-1)?.dismiss();
+    const top = open.at(-1);
+    top?.dismiss();
     await new Promise((resolve) => setTimeout(resolve, CLOSING_MS));
+    const question = open.at(-1);
+    // Asked anew with each step, it could be left on the screen.
+    if (top && question !== top && open.includes(top)) {
+      question?.dismiss();
+      return false;
+    }
   }
   return open.length === 0;
 }

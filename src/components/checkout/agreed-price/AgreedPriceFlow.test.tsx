@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { renderOnDevice } from '@/components/testing';
 import { closeOpenModals } from '@/platform/screen/modal-dismiss';
 import { productService } from '@/services/catalog/product-service';
@@ -25,11 +26,18 @@ it('stays open for the next scan while a price is typed and not applied, and not
     approvedAt: '2026-03-05T10:00:00Z',
   });
   const close = vi.fn();
-  renderOnDevice(<AgreedPriceFlow storeId={storeId} currency="GHS" onClose={close} />);
+  renderOnDevice(
+    <ActionSheetProvider>
+      <AgreedPriceFlow storeId={storeId} currency="GHS" onClose={close} />
+    </ActionSheetProvider>,
+  );
   const price = await screen.findByLabelText<HTMLInputElement>(`Price of ${product.name}`);
   const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });
   type(price, '40');
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  await screen.findByText('These prices aren’t applied yet.');
   expect(await closeOpenModals()).toBe(false);
+  await waitFor(() => expect(screen.queryByText('These prices aren’t applied yet.')).toBeNull());
   expect(close).not.toHaveBeenCalled();
 
   for (const field of [price, screen.getByLabelText('Or agree a total')]) {
