@@ -1,4 +1,4 @@
-import { View } from 'react-native';
+import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { create } from 'zustand';
 import { Banner } from '@/components/kit';
 import { hasLostAgreement } from '@/lib/cart/line-pricing';
@@ -46,10 +46,17 @@ interface SaleFigures {
 export function PartnerTerms({ total, currencyCode }: SaleFigures) {
   const pricing = useCartStore((cart) => cart.partnerPricing);
   const isEmpty = useCartStore((cart) => cart.items.length === 0);
+  const { height } = useWindowDimensions();
   if (isEmpty) return null;
   const shortfall = partnerMinimumMessage(pricing, total, currencyCode);
   const text = [shortfall, pricing?.effectiveNotices].filter(Boolean).join('\n');
-  return text ? <Banner tone={shortfall ? 'warning' : undefined}>{text}</Banner> : null;
+  if (!text) return null;
+  // Partners write as much as they like. On a small phone the goods and the payment need room, too.
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" style={{ flexGrow: 0, flexShrink: 0, maxHeight: height / 5 }}>
+      <Banner tone={shortfall ? 'warning' : undefined}>{text}</Banner>
+    </ScrollView>
+  );
 }
 
 /** What to know about the total before it is paid. */
