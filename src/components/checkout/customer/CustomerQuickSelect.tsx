@@ -155,7 +155,6 @@ function Picker({
         visible={isAdding}
         storeId={storeId}
         searchedFor={query}
-        closeOnBrowserBack={false}
         onClose={() => setIsAdding(false)}
         onSuccess={pick}
       />

@@ -282,7 +282,6 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
         visible={sheet === 'add'}
         storeId={storeId}
         searchedFor={query}
-        closeOnBrowserBack={false}
         onClose={() => setSheet(null)}
         onSuccess={({ id }) => {
           setSheet(null);
