@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { LiveCamera, type LiveCameraHandle } from '@/components/base/LiveCamera';
 import { Text } from '@/components/base/Text';
@@ -48,9 +48,14 @@ export function CameraDialog() {
     if (!row) beginList();
     await capture.savePhoto(uri, undefined, true);
   };
-  const close = () => {
-    // Left without a photo, the product will be typed: the next photos are another one's.
+  // A product left without a photo is typed: the next photos are another one's.
+  const leaveTyped = () => {
     if (row && !taken) capture.finishProduct().catch(() => {});
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its photos may have been removed in the editor since
+  useEffect(leaveTyped, []);
+  const close = () => {
+    leaveTyped();
     store.setState({ isCameraOpen: false });
   };
   return (
