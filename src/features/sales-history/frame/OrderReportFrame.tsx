@@ -53,7 +53,7 @@ async function exportReportCsv(report: OrderReport, csv: OrderReportFrameProps['
 
 /** What all views share: the right to see them, the head with search, period and filters, and the export. */
 export function OrderReportFrame({ report, csv, menuItems = [], chips, isWhole, children }: OrderReportFrameProps) {
-  const { view, gate, filters, snapshot } = report;
+  const { view, gate, snapshot } = report;
   const goBack = useSafeBackHandler();
   const unsent = useUnsentCount(gate.storeId);
   const [isFiltering, setIsFiltering] = useState(false);
@@ -74,17 +74,11 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, isWhole, 
     await exportReportCsv(report, csv);
     setIsExporting(false);
   };
-  const hasOwnStatuses = filters.statuses.join() !== view.defaultStatuses.join();
-  const narrowing = [
-    filters.origin !== 'all',
-    hasOwnStatuses,
-    ...view.facets.map((key) => filters[key]?.length),
-  ].filter(Boolean);
   const cut = !isWhole && cutNoticeOf(report);
   const controls = (
     <FilterBar>
       {period.select}
-      <FiltersChip count={narrowing.length} onPress={() => setIsFiltering(true)} />
+      <FiltersChip count={report.filterCount} onPress={() => setIsFiltering(true)} />
       {chips}
     </FilterBar>
   );

@@ -109,6 +109,11 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
 
   const loaded = snapshot.data?.orders ?? NO_ROWS;
   const rows = filterReportRows(loaded, filters, view.facets, searched);
+  const narrowing = [
+    filters.origin !== 'all',
+    filters.statuses.join() !== view.defaultStatuses.join(),
+    ...view.facets.map((facet) => filters[facet]?.length),
+  ];
   return {
     view,
     gate,
@@ -118,6 +123,7 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
     setPeriod,
     filters,
     setFilters,
+    filterCount: narrowing.filter(Boolean).length,
     search,
     setSearch,
     searched,

@@ -61,6 +61,8 @@ export function ReportList<Entry>({
   const rule = { borderColor: colors.surfaceBorder };
   const isToday = report.period === 'today';
   const isEmptyDay = isToday && (report.searched !== '' || isNothingThere(report));
+  // A phone has no room for the copy below it.
+  const emptyTitle = report.filterCount > 0 ? 'Nothing for these filters' : 'Nothing to show';
   return (
     <View
       onLayout={onLayout}
@@ -109,7 +111,7 @@ export function ReportList<Entry>({
             first ? null : (
               <EmptyState
                 icon="receipt-outline"
-                title={isEmptyDay ? 'Nothing today' : 'Nothing to show'}
+                title={isEmptyDay ? 'Nothing today' : emptyTitle}
                 description={isEmptyDay ? undefined : (emptyCopy ?? report.view.emptyCopy)}
                 // A receipt that somebody comes back with is rarely of today.
                 actionLabel={isToday ? 'Search all days' : undefined}
