@@ -42,3 +42,13 @@ it.each([
   expect(push).toHaveBeenLastCalledWith(`/inventory-adjust?productId=${cocoa.id}`);
   expect(screen.queryByText(/read-only here/)).toBeNull();
 });
+
+it('and reads at a van no more than anywhere else that only others may add products', async () => {
+  const van = { id: 'van', store_id: storeId, location_type: 'agent_bag', name: 'Van', is_active: true };
+  server().store.change({}, (write) => write.put('inventory_locations', van));
+  await sync();
+  renderOnDevice(<InventoryScreen />);
+  fireEvent.click(await screen.findByRole('button', { name: 'Location Van' }));
+  await screen.findByText('Out of stock');
+  expect(screen.queryByText(/read-only here/)).toBeNull();
+});

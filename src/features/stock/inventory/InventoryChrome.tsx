@@ -58,8 +58,7 @@ export function inventoryStatCards(from: StatCardsFrom, colors: Palette, money: 
 }
 
 export function InventoryNotices({ grid }: { grid: InventoryGrid }) {
-  const { handoff, collapsedToAll } = grid;
-  const isReadOnly = !grid.canAdjust && !grid.canTransfer;
+  const { handoff, collapsedToAll, isReadOnly } = grid;
   if (!isReadOnly && !collapsedToAll && !handoff) return null;
   return (
     <View style={styles.notices}>

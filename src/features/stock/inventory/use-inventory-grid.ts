@@ -37,8 +37,9 @@ export function useInventoryGrid(storeId: string) {
     null,
   );
   const { plan, hasOtherPlaces, ...place } = useGridScope(storeId);
+  const keepsProducts = canChangeProducts(can);
   // Who keeps the products may correct the Floor, and no other place.
-  const keepsFloor = place.scope.kind !== 'warehouse' && canChangeProducts(can);
+  const keepsFloor = place.scope.kind !== 'warehouse' && keepsProducts;
   const canAdjust = keepsFloor || can('inventory', 'adjust') || can('inventory', 'update');
   const canTransfer = hasOtherPlaces && (can('inventory', 'transfer') || can('warehouse', 'transfer_out'));
   const list = useGridRows(plan, { storeId, ...filters });
@@ -68,6 +69,7 @@ export function useInventoryGrid(storeId: string) {
     ...place,
     ...list,
     ...{ placeLabel, stats, filters, handoff, canViewCosts, canAdjust, canTransfer, adjust, warehouseAdjustment },
+    isReadOnly: !canAdjust && !canTransfer && !keepsProducts,
     filter: (change: Partial<Filters>) => setFilters((now) => ({ ...now, ...change })),
     showAll() {
       endHandoff();
