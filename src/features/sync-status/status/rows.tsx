@@ -119,7 +119,7 @@ function ErrorLine({ text }: { text: string | null }) {
   const colors = useThemeColor();
   return text ? (
     <AppText variant="sm" selectable numberOfLines={3} style={{ color: colors.danger }}>
-      {text}
+      {text.replace(/\n+/g, ' ')}
     </AppText>
   ) : null;
 }
