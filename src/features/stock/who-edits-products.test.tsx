@@ -2,7 +2,7 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
-import { clearEffectivePermissionsMemory } from '@/services/access/permissions';
+import { refreshEffectivePermissions } from '@/services/access/permissions';
 import { sync, withWarehouse } from '@/services/stock/workspace/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { rightsOfMicroRole } from '../../../server/auth/micro-roles';
@@ -27,8 +27,8 @@ beforeEach(async () => {
     write.put('store_members', keeper);
     write.put('products', { id: cocoa.id, low_stock_threshold: 500 });
   });
-  clearEffectivePermissionsMemory();
   await sync();
+  await refreshEffectivePermissions(storeId, cashier.id, { force: true });
   useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
 });
 
