@@ -4,6 +4,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Text } from '@/components/base/Text';
 import { useLocalData } from '@/components/data';
+import { useIsInFront } from '@/components/data/in-front';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, KIT_RADIUS } from '@/components/kit';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
@@ -22,7 +23,7 @@ function showReprinted(count: number | null): void {
 }
 
 interface TillFiscalOutletBannerProps {
-  /** Where it stands above tiles, it comes and goes only while nobody can tap them. */
+  /** Where it stands above tiles, it comes and goes only while nobody can tap them, or as somebody comes back to them. */
   mayMove?: boolean;
   style?: StyleProp<ViewStyle>;
 }
@@ -41,10 +42,19 @@ export function TillFiscalOutletBanner({ mayMove = true, style }: TillFiscalOutl
     const timer = setInterval(() => lookAgain(), PENDING_AFTER_MS);
     return () => clearInterval(timer);
   }, []);
+  const isInFront = useIsInFront();
+  // So that there is a new answer on the way back: the slip may have been printed meanwhile, from a customer or on A4.
+  useEffect(() => {
+    if (!isInFront) lookAgain();
+  }, [isInFront]);
+  const [wasAway, setWasAway] = useState(false);
+  if (!isInFront && !wasAway) setWasAway(true);
   const [shown, setShown] = useState({ storeId: '', needs: badge.data });
-  const isDue = mayMove || shown.storeId !== outlet?.id;
-  if (outlet && badge.status === 'ready' && isDue && shown.needs !== badge.data)
+  const isDue = mayMove || wasAway || shown.storeId !== outlet?.id;
+  if (outlet && badge.status === 'ready' && isDue && shown.needs !== badge.data) {
     setShown({ storeId: outlet.id, needs: badge.data });
+    setWasAway(false);
+  }
   if (!outlet || !shown.needs || shown.storeId !== outlet.id) return null;
   const { reprintNeeded, pending, failed } = shown.needs;
   if (reprintNeeded + pending + failed === 0) return null;
