@@ -257,6 +257,8 @@ export class Store {
     let entry = this.latest.get(`${table}/${key}`);
     while (entry && Number(entry.row.version) > knownVersion) {
       if (!deviceId || entry.deviceId !== deviceId) return true;
+      // The history may begin with this very change.
+      if (Number(entry.before?.version) <= knownVersion) return false;
       entry = entry.previous;
     }
     return entry === undefined;
