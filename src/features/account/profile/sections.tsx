@@ -129,9 +129,15 @@ export function SignInMethodsSection({ user, status, onOpen }: SignInMethodsProp
 }
 
 export const ThemeSection = () => (
-  <Section title="Dark theme" action={<ThemeToggle />}>
-    <Hint>For this device.</Hint>
-  </Section>
+  <Card style={styles.line}>
+    <View style={styles.rest}>
+      <Label role="heading" aria-level={2} variant="lg">
+        Dark theme
+      </Label>
+      <Hint>Only on this device</Hint>
+    </View>
+    <ThemeToggle />
+  </Card>
 );
 
 export function DeviceDetailsSection({ user }: { user: AuthUser }) {
