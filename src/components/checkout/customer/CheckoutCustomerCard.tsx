@@ -68,7 +68,7 @@ const styles = StyleSheet.create({
     gap: 8,
     minHeight: 56,
     paddingHorizontal: 12,
-    paddingVertical: 4,
+    paddingVertical: 8,
     borderWidth: 1,
     borderRadius: KIT_RADIUS.control,
   },
