@@ -168,12 +168,8 @@ function SuspendSheet({ name, note, onClose, onSuspend }: SuspendSheetProps) {
       }
     >
       {note ? <Hint style={styles.note}>{note}</Hint> : null}
-      <TextField
-        label="Reason (optional)"
-        placeholder="They read it on their phone."
-        value={reason}
-        onChangeText={setReason}
-      />
+      <TextField label="Reason (optional)" value={reason} onChangeText={setReason} />
+      <Hint style={styles.below}>They read it on their phone.</Hint>
     </Sheet>
   );
 }
@@ -181,5 +177,6 @@ function SuspendSheet({ name, note, onClose, onSuspend }: SuspendSheetProps) {
 const styles = StyleSheet.create({
   column: { gap: 16 },
   note: { marginBottom: 12 },
+  below: { marginTop: 4 },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
 });
