@@ -32,9 +32,10 @@ export function DeleteProductSheet({ merchantId, product, stores, onClose, onDel
   const sellerIds = product.listings.filter((listing) => listing.is_active).map(({ store_id }) => store_id);
   const sellers = stores.filter(({ id }) => sellerIds.includes(id)).map(({ name }) => name);
   // Without an outlet the server answers at any where this person may delete products.
-  const impact = useServerData<ProductDeleteImpact>(`delete-impact:${product.id}`, (_signal, later) =>
+  const asked = useServerData<ProductDeleteImpact>(`delete-impact:${product.id}`, (_signal, later) =>
     getProductDeleteImpact(product.id, undefined, later, { suppressPermissionDenied: true }),
-  ).data;
+  );
+  const impact = asked.data;
   const isNamed = typed.trim() === product.name.trim();
   const remove = async () => {
     if (!isNamed || isDeleting) return;
@@ -71,8 +72,8 @@ export function DeleteProductSheet({ merchantId, product, stores, onClose, onDel
         <View>
           <Label>{`Stock on hand: ${merchantStockText(product)}`}</Label>
           {sellers.length > 0 ? <Label>{`Outlets that sell it: ${sellers.join(' · ')}`}</Label> : null}
-          {impact && !impact.isOfThisDevice ? (
-            <Label>{`Open orders with this product: ${impact.openOrdersCount}`}</Label>
+          {asked.status === 'loading' || (impact && !impact.isOfThisDevice) ? (
+            <Label>{`Open orders with this product: ${impact?.openOrdersCount ?? '…'}`}</Label>
           ) : null}
         </View>
         {impact?.refusal ? <Banner tone="warning">{impact.refusal}</Banner> : null}
