@@ -57,7 +57,9 @@ export function ProductOffer({ product, campaign, list, isOnline, currencyCode, 
   };
 
   const parts = {
-    selection: isOffSale ? null : (
+    selection: isOffSale ? (
+      <View style={styles.tick} />
+    ) : (
       <Pressable
         role="checkbox"
         accessibilityLabel={isTicked ? 'Deselect product' : 'Select product'}
