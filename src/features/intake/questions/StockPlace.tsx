@@ -46,15 +46,18 @@ export function StockPlace({ rows, places, chosenId, choose }: ReturnType<typeof
     offered.map(({ id, label }) => (
       <FilterChip key={id} label={label} selected={id === chosenId} onPress={() => choose(id)} />
     ));
-  if (places.error && !places.data)
+  if (places.error && !places.data) {
+    const offered = withFloor([]).filter(({ id }) => !chosenId || id === chosenId);
     return (
       <Banner tone="warning" title={`The places of ${storeName} couldn’t be read.`}>
-        <View style={styles.wrap}>
-          {chips(withFloor([]).filter(({ id }) => !chosenId || id === chosenId))}
+        {offered.length > 0 ? <Hint>Choose the floor, or try again.</Hint> : null}
+        <View style={[styles.wrap, { marginTop: 6 }]}>
+          {chips(offered)}
           <Button size="sm" variant="outline" title="Try again" onPress={places.retry} />
         </View>
       </Banner>
     );
+  }
   if (!another && !unknown.length) return null;
   return (
     <Card style={{ gap: 8 }}>
