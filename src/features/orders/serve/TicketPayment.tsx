@@ -86,27 +86,29 @@ function Collecting({ serving }: { serving: Serving }) {
             onPress={() => serving.enter({ tender: id })}
           />
         ))}
-        {isPrompted ? (
-          <Button
-            title="Enter MoMo number"
-            variant="secondary"
-            disabled={!serving.isOnline}
-            onPress={() => serving.open('wallet')}
-          />
-        ) : null}
-        {isPrompted || settle === ticket.next ? null : (
-          <Button
-            title={`Take ${serving.money(ticket.money.outstandingCents)} now`}
-            variant="secondary"
-            disabled={serving.running !== null}
-            loading={serving.running === 'settle'}
-            onPress={() => serving.run({ ...command, method: tender })}
-          />
-        )}
       </View>
       {ticket.charges.deliveryFeeCents > 0 && !isPrompted ? (
         <DeliveryFeeTaken taken={serving.isFeeTaken} onChange={(feeTaken) => serving.enter({ feeTaken })} />
       ) : null}
+      {isPrompted ? (
+        <Button
+          title="Enter MoMo number"
+          variant="secondary"
+          disabled={!serving.isOnline}
+          onPress={() => serving.open('wallet')}
+          style={{ alignSelf: 'flex-start' }}
+        />
+      ) : null}
+      {isPrompted || settle === ticket.next ? null : (
+        <Button
+          title={`Take ${serving.money(ticket.money.outstandingCents)} now`}
+          variant="secondary"
+          disabled={serving.running !== null}
+          loading={serving.running === 'settle'}
+          onPress={() => serving.run({ ...command, method: tender })}
+          style={{ alignSelf: 'flex-start' }}
+        />
+      )}
       {tender === 'mobile_money' && !isPrompted ? <OrderText as="note">{NO_PROMPT_MESSAGE}</OrderText> : null}
       {isPrompted && !serving.isOnline ? (
         <OrderText as="note">Connect to prompt the customer's phone.</OrderText>
