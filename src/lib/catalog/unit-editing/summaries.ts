@@ -1,4 +1,5 @@
 import { moneyWithSign } from '@/lib/money';
+import { enteredQuantity } from '@/lib/quantities/entry';
 import { pluralUnit, unitSizeText } from '@/lib/quantities/packaging';
 import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
 import { isPositive } from './economics';
@@ -38,16 +39,22 @@ export function formatOrderQuantity(quantity: number, isFractional = false): str
   return whole > 0 ? `${whole} ${fraction.label}` : fraction.label;
 }
 
+/** The least or most that is sold at once, typed as at the till; null for no limit. */
+export function orderLimitOf(text: string): number | null {
+  const quantity = enteredQuantity(text);
+  return isPositive(quantity) ? quantity : null;
+}
+
 /** The minimum order that a typed text stands for. */
 function orderMinimum(text: string, isFractional: boolean): number {
-  const typed = positiveQuantity(text) ?? 1;
+  const typed = orderLimitOf(text) ?? 1;
   return isFractional ? typed : Math.floor(typed) || 1;
 }
 
 export function orderLimitSummary(minText: string, maxText: string, isFractional = false): string {
   const min = `Min ${formatOrderQuantity(orderMinimum(minText, isFractional), isFractional)}`;
   if (!maxText.trim()) return min;
-  const max = typedQuantity(maxText);
+  const max = enteredQuantity(maxText);
   return `${min} · Max ${max === null ? maxText.trim() : formatOrderQuantity(max, isFractional)}`;
 }
 

@@ -97,6 +97,7 @@ describe('the units editor', () => {
       { sell_price_cents: 10800, buy_cost_cents: 7200 },
     ],
     [{ posEnabled: false }, { is_default_pos: false }],
+    [{ minSell: '1/2', maxSell: '3/2' }, { min_sell_quantity: 0.5, max_sell_quantity: 1.5 }],
   ])('saves a crate with %j as %j', (typed, row) => expect(stackOf(edited(typed))[1]).toMatchObject(row));
 
   it('prices a pack in whole francs, but no cost', () => {
@@ -188,6 +189,7 @@ it('works out a bag of sachets', () => {
 it.each([
   ['2.5', '', false, 'Min 2'],
   ['0.5', '1.5', true, 'Min 1/2 · Max 1 1/2'],
+  ['1/2', '3/2', true, 'Min 1/2 · Max 1 1/2'],
   ['2.667', 'abc', true, 'Min 2 2/3 · Max abc'],
 ])('sums up the limits %s to %s', (min, max, isFractional, text) =>
   expect(orderLimitSummary(min, max, isFractional)).toBe(text),

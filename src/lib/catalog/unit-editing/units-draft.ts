@@ -11,6 +11,7 @@ import { persistedTier, tierBelongsToPack, type VolumeTierDraft } from '../volum
 import { amountText, autoPackAmount } from './economics';
 import { buildPayloadFromStack, type SellingUnit, type UomConfiguratorPayload } from './payload';
 import type { UnitPreset } from './presets';
+import { orderLimitOf } from './summaries';
 import { type GlobalUnitChoice, normalizeUnitKey, unitChoiceNamed } from './unit-choices';
 
 /** A product's units and volume prices as they are stored. */
@@ -180,8 +181,8 @@ export function cardFigures(card: UnitCardDraft, { base, currency }: Pick<UnitsD
     factor,
     sell: amount('sellPrice'),
     cost: amount('buyCost'),
-    moq: positiveQuantity(card.minSell) ?? 1,
-    maxOrder: positiveQuantity(card.maxSell),
+    moq: orderLimitOf(card.minSell) ?? 1,
+    maxOrder: orderLimitOf(card.maxSell),
   };
 }
 
@@ -238,7 +239,7 @@ export function payloadFromDraft(draft: UnitsDraft, unitIdOf: UnitIdOf): UomConf
       sellPriceCents: allowSelling ? dollarsToCents(sell ?? 0) : null,
       // The cost that the card shows in grey is what a delivery of it is worth.
       buyCostCents: allowBuying && cost !== null ? dollarsToCents(cost) : parseOptionalCostCents(card.buyCost).cents,
-      minSellQuantity: positiveQuantity(card.minSell),
+      minSellQuantity: orderLimitOf(card.minSell),
       maxSellQuantity: maxOrder,
     };
   };

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { Button, FilterChip } from '@/components/kit';
-import { FRACTIONAL_ORDER_MINIMUMS, matchesOrderFraction } from '@/lib/catalog/unit-editing/summaries';
+import { FRACTIONAL_ORDER_MINIMUMS, matchesOrderFraction, orderLimitOf } from '@/lib/catalog/unit-editing/summaries';
 import type { UnitCardDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { layout } from '../../parts';
 import { fieldRow, NumberField } from '../NumberField';
@@ -31,7 +31,7 @@ export function OrderLimits({ card, disabled, onChange }: CardPartProps) {
               key={label}
               label={label}
               accessibilityLabel={`Minimum order ${label}`}
-              selected={matchesOrderFraction(Number(card.minSell), value)}
+              selected={matchesOrderFraction(orderLimitOf(card.minSell) ?? 0, value)}
               disabled={disabled}
               onPress={() => onChange({ minSell: String(value) })}
             />
