@@ -97,7 +97,10 @@ describe('the units editor', () => {
       { sell_price_cents: 10800, buy_cost_cents: 7200 },
     ],
     [{ posEnabled: false }, { is_default_pos: false }],
-    [{ minSell: '1/2', maxSell: '3/2' }, { min_sell_quantity: 0.5, max_sell_quantity: 1.5 }],
+    [
+      { minSell: '1/2', maxSell: '3/2' },
+      { min_sell_quantity: 0.5, max_sell_quantity: 1.5 },
+    ],
   ])('saves a crate with %j as %j', (typed, row) => expect(stackOf(edited(typed))[1]).toMatchObject(row));
 
   it('prices a pack in whole francs, but no cost', () => {
