@@ -11,8 +11,27 @@ test.use({ viewport: DESKTOP });
 const [COCOA, SUGAR] = TINY.products;
 const CART = 'pos-cart-storage';
 
+/** On a busy disk the application's own log of changes is written a good moment later, and nobody cuts the power so soon. */
+const isLogged = (till: Page) =>
+  expect
+    .poll(() =>
+      till.evaluate(
+        () =>
+          new Promise((resolve) => {
+            const opening = indexedDB.open('key-value-log');
+            opening.onsuccess = () => {
+              const reading = opening.result.transaction('changes').objectStore('changes').get('storage:last_change');
+              reading.onsuccess = () => resolve(String(reading.result) === localStorage.getItem('storage:last_change'));
+              opening.result.close();
+            };
+          }),
+      ),
+    )
+    .toBe(true);
+
 /** Brings back the storage as it was on the disk by then, and maybe the cart of the tab. */
 async function cutPower(till: Page, server: TestServer, onDisk: Record<string, string>, ownCart = ''): Promise<void> {
+  await isLogged(till);
   // Not an address at which the application starts, and writes.
   await till.goto(`${server.url}/manifest.json`);
   await till.evaluate(
