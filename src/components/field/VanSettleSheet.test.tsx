@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import type { VanSettleMode } from '@/lib/field/van-counts';
+import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { keptDocuments, writeKeptDocuments } from '@/services/stock/workspace';
 import { sync, withWarehouse } from '@/services/stock/workspace/testing';
 import { balanceAt, moveStock } from '../../../server/books/stock/stock';
@@ -53,14 +55,14 @@ it('tells a van that was loaded by the pack in packs, too', async () => {
   expect(await screen.findByText(/^Should be 30/)).toHaveProperty('textContent', 'Should be 30 (2 boxes 6 pcs)');
 });
 
-const open = () =>
-  renderOnDevice(<VanSettleSheet {...{ storeId, holder }} mode="settle" onClose={vi.fn()} onDone={vi.fn()} />);
+const open = (mode: VanSettleMode = 'settle') =>
+  renderOnDevice(<VanSettleSheet {...{ storeId, holder, mode }} onClose={vi.fn()} onDone={vi.fn()} />);
 
-async function restart() {
+async function restart(mode?: VanSettleMode) {
   cleanup();
   await writeKeptDocuments();
   keptDocuments.setState({}, true);
-  open();
+  open(mode);
 }
 
 const type = async (field: RegExp, value: string) =>
@@ -92,6 +94,19 @@ it('keeps what was counted when the application ends, but for what was loaded si
   move('more', van.id, 6);
   await restart();
   expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '');
+});
+
+it('keeps the goods that a rep has counted without a line, but not the cash, as a customer may have paid since', async () => {
+  await loadVan(30);
+  server().faults.always(/preview$/, { kind: 'status', status: 503 });
+  open('weekly');
+  await type(/, counted$/, '28');
+  await type(/^Cash counted/, '500');
+  const paid = { storeId, customerId, recordedBy: rep.id, amountCents: 20_000, type: 'payment' } as const;
+  await recordCustomerPaymentWithAllocations(paid);
+  await restart('weekly');
+  expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '28');
+  expect(screen.getByLabelText(/^Cash counted/)).toHaveProperty('value', '');
 });
 
 it('begins anew after a settlement whose answer was lost with the application', async () => {

@@ -27,14 +27,16 @@ export const useVanCountName = (storeId: string, repId: string, mode: VanSettleM
 
 /**
  * What was typed before, for the figures of now. What has moved since is counted again, and the cash with it, as after a
- * customer's payment. After another count or settlement, as one whose answer was lost, nothing of it holds.
+ * customer's payment, or where nobody knows of one without a line. After another count or settlement, as one whose answer
+ * was lost, nothing of it holds.
  */
 export function typedBefore(name: string, draft: VanSettleDraft): TypedVanCount {
   const kept = { ...BLANK, ...keptDocuments.getState()[name] };
   if (kept.vanId !== draft.vanId || kept.lastCountId !== draft.lastCountId) return BLANK;
   const moved = movedSince(kept.lines, draft.lines);
   const quantities = Object.entries(kept.quantities).filter(([productId]) => !moved.has(productId));
-  const isCashSame = moved.size === 0 && kept.cashExpectedCents === draft.cashExpectedCents;
+  const { cashExpectedCents } = draft;
+  const isCashSame = moved.size === 0 && cashExpectedCents !== null && kept.cashExpectedCents === cashExpectedCents;
   return { ...kept, quantities: Object.fromEntries(quantities), cash: isCashSame ? kept.cash : undefined };
 }
 
