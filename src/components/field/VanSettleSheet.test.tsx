@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import type { VanSettleMode } from '@/lib/field/van-counts';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { keptDocuments, writeKeptDocuments } from '@/services/stock/workspace';
@@ -107,6 +107,20 @@ it('keeps the goods that a rep has counted without a line, but not the cash, as 
   await restart('weekly');
   expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '28');
   expect(screen.getByLabelText(/^Cash counted/)).toHaveProperty('value', '');
+});
+
+it('keeps what was counted in the evening until the morning, and not until the count of the next week', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  await loadVan(30);
+  open();
+  await type(/, counted$/, '28');
+  const hours = async (passed: number) => {
+    vi.setSystemTime(Date.now() + passed * 3_600_000);
+    await restart();
+    return screen.findByLabelText(/, counted$/);
+  };
+  expect(await hours(14)).toHaveProperty('value', '28');
+  expect(await hours(7 * 24)).toHaveProperty('value', '');
 });
 
 it('begins anew after a settlement whose answer was lost with the application', async () => {

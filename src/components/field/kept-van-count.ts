@@ -7,7 +7,11 @@ import { useAuthStore } from '@/stores/auth-store';
 // A van takes a while to count, and a phone may end an application that nobody looks at.
 
 /** With what it was counted against. */
-type KeptVanCount = TypedVanCount & Pick<VanSettleDraft, 'vanId' | 'lastCountId' | 'lines' | 'cashExpectedCents'>;
+type KeptVanCount = TypedVanCount &
+  Pick<VanSettleDraft, 'vanId' | 'lastCountId' | 'lines' | 'cashExpectedCents'> & { keptAt: number };
+
+/** From an evening to the next morning, but not to the next week's count of as many goods. */
+const HOLDS_MS = 16 * 3_600_000;
 
 const BLANK: KeptVanCount = {
   vanId: '',
@@ -16,6 +20,7 @@ const BLANK: KeptVanCount = {
   cashExpectedCents: null,
   quantities: {},
   reason: '',
+  keptAt: 0,
 };
 
 export const useVanCountName = (storeId: string, repId: string, mode: VanSettleMode): string =>
@@ -33,6 +38,7 @@ export const useVanCountName = (storeId: string, repId: string, mode: VanSettleM
 export function typedBefore(name: string, draft: VanSettleDraft): TypedVanCount {
   const kept = { ...BLANK, ...keptDocuments.getState()[name] };
   if (kept.vanId !== draft.vanId || kept.lastCountId !== draft.lastCountId) return BLANK;
+  if (Date.now() - kept.keptAt > HOLDS_MS) return BLANK;
   const moved = movedSince(kept.lines, draft.lines);
   const quantities = Object.entries(kept.quantities).filter(([productId]) => !moved.has(productId));
   const { cashExpectedCents } = draft;
@@ -46,7 +52,8 @@ export function useKeepVanCount(name: string, typed: TypedVanCount | null, draft
   const { quantities, cash, reason } = typed ?? BLANK;
   const isTyped = typed !== null;
   useEffect(() => {
-    const content: KeptVanCount = { vanId, lastCountId, lines, cashExpectedCents, quantities, cash, reason };
+    const countedAgainst = { vanId, lastCountId, lines, cashExpectedCents };
+    const content: KeptVanCount = { ...countedAgainst, quantities, cash, reason, keptAt: Date.now() };
     keepDocument(name, isTyped ? content : null);
   }, [name, isTyped, vanId, lastCountId, lines, cashExpectedCents, quantities, cash, reason]);
   useEffect(
