@@ -34,7 +34,7 @@ export function useAttentionReviewItems(storeId: string, sync: SyncQueueIndicato
     ...item('sync', summary.needsReview, syncQueueHeadline('review', summary), '/sync'),
     ...item('sync', retried.failed, syncQueueHeadline('retry', retried), '/sync'),
     ...item('setup', isEmpty.data ? 1 : 0, 'Add your first product', '/(tabs)/products'),
-    ...tasks.flatMap(({ label, count = 1, route }) => item('setup', count, label, route)),
+    ...tasks.flatMap(({ label, route }) => item('setup', 1, label, route)),
     ...item('inbox', messages, counted(messages, 'unread message', 'unread messages'), '/(tabs)/messages'),
     ...item('orders', newOrders, counted(newOrders, 'new order waits', 'new orders wait'), '/(tabs)/orders'),
     ...item('stock', out, counted(out, 'product is sold out', 'products are sold out'), LOW_STOCK_HREF),
