@@ -61,9 +61,9 @@ export function OrdersQueueRow({
           <OrderText as="strong" numberOfLines={isStacked ? 2 : 1} style={isStacked ? null : styles.fill}>
             {customer}
           </OrderText>
-          <OrderText as="strong">{isWide || full.length <= short.length ? full : short}</OrderText>
+          <OrderText as="strong">{isWide || isStacked || full.length <= short.length ? full : short}</OrderText>
         </View>
-        <OrderText as="note" numberOfLines={2}>
+        <OrderText as="note">
           <Facts>{queueSubtitleOf(order, timezone)}</Facts>
         </OrderText>
         <View style={styles.line}>
