@@ -109,8 +109,11 @@ function Members({ outlet }: MembersProps) {
   const hasNumber = phoneSearch(wanted);
   const isFound = ({ displayName, username, phone }: StaffMember) =>
     `${displayName} ${username} ${phone ?? ''}`.toLowerCase().includes(wanted) || hasNumber(phone);
-  const shown = filterTeam(members, filter).filter(isFound);
+  const listed = filterTeam(members, filter);
+  const shown = listed.filter(isFound);
   const selected = shown.find(({ memberId }) => memberId === selectedId);
+  // Whoever was removed would open by themselves once a filter lists them again.
+  if (selectedId && !listed.some(({ memberId }) => memberId === selectedId)) setSelectedId(null);
   const counts = { ...countTeam(members, invitations.length), ...(!team?.invitations && { pending: null }) };
   const question = actions.question ? <ConfirmModal {...actions.question} /> : null;
 
