@@ -3,7 +3,7 @@ import { Loaded } from '@/components/data';
 import { DebtorFigures, DebtorRow, DebtorsAndAccount } from '@/components/debtors/Debtors';
 import { OutletDebtorsScreen } from '@/components/debtors/OutletDebtorsScreen';
 import { OutstandingGroupHeader } from '@/components/debtors/OutstandingGroupHeader';
-import { useDebtorsInScope, useSalesRepJob } from '@/components/debtors/use-sales-rep-job';
+import { useDebtorsInScope } from '@/components/debtors/use-sales-rep-job';
 import { FilterChip, Sheet } from '@/components/kit';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
 import { PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
@@ -35,7 +35,7 @@ export function PaymentFollowUpScreen() {
   const allTime = report.period === 'all';
   const accounts = report.snapshot.data?.money;
   const customers = (debtors.data ?? []).map((debtor) => ({ ...debtor, customerDueCents: debtor.dueCents }));
-  const { isSalesRep, resolved } = useSalesRepJob(gate.storeId, gate.userId);
+  const { isSalesRep, resolved } = report.repJob;
   const inBook = new Set<string | null>(customers.map(({ customerId }) => customerId));
   const keepsToBook = isSalesRep || !resolved;
   const isInScope = ({ customerId }: { customerId: string | null }) =>

@@ -2,6 +2,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { renderOnDevice, untilRead } from '@/components/testing';
+import { getLocalDb } from '@/db';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
@@ -13,7 +14,20 @@ const files = vi.hoisted((): { content: string }[] => []);
 vi.mock('@/platform/files/export-file', () => ({
   exportTextFile: async (file: (typeof files)[number]) => void files.push(file),
 }));
-withOpenTill();
+vi.mock('@/lib/orders/report/window', async (original) => ({
+  ...(await original<object>()),
+  ORDER_REPORT_DEFAULT_MAX_ROWS: 3,
+}));
+const server = withOpenTill();
+
+async function exportFile() {
+  await untilRead();
+  fireEvent.click(screen.getByRole('button', { name: 'More actions' }));
+  await untilRead();
+  fireEvent.click(await screen.findByText('Export CSV'));
+  await waitFor(() => expect(files).toHaveLength(1));
+  return files.pop()?.content;
+}
 
 it('exports what is still owed of a sale of which a part came back', async () => {
   useAuthStore.setState({ selectedStore: await storeService.getLocalStore(TINY.storeId) });
@@ -21,9 +35,26 @@ it('exports what is still owed of a sale of which a part came back', async () =>
   await undo('return_some', saleId, null, 1);
   renderOnDevice(<PaymentFollowUpScreen />);
   await screen.findAllByText(/10\.00/);
-  await untilRead();
-  fireEvent.click(screen.getByRole('button', { name: 'More actions' }));
-  await untilRead();
-  fireEvent.click(await screen.findByText('Export CSV'));
-  await waitFor(() => expect(files[0]?.content).toContain(saleId.slice(0, 8)));
+  expect(await exportFile()).toContain(saleId.slice(0, 8));
+});
+
+it('exports what a sales rep sold and what their customers owe, however much colleagues sold since', async () => {
+  const { storeId, customerId, cashier } = TINY;
+  const ids: string[] = [];
+  for (let n = 0; n < 7; n += 1) ids.push(await sell(cocoaFor(2000, 'on_account')));
+  const [own = '', toTheirs = '', ...others] = ids;
+  const db = await getLocalDb();
+  await db.runAsync("UPDATE sales SET cashier_id = 'a-colleague' WHERE id <> ?", [own]);
+  for (const table of ['sales', 'transactions'])
+    await db.runAsync(`UPDATE ${table} SET customer_id = 'another' WHERE id NOT IN (?, ?)`, [own, toTheirs]);
+  await db.runAsync('UPDATE customers SET primary_owner_id = ? WHERE id = ?', [cashier.id, customerId]);
+  await db.runAsync("UPDATE store_members SET role = 'agent' WHERE user_id = ?", [cashier.id]);
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'agent' }));
+  useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) });
+
+  renderOnDevice(<PaymentFollowUpScreen />);
+  await screen.findAllByText(/140\.00/);
+  const file = await exportFile();
+  for (const id of [own, toTheirs]) expect(file).toContain(id.slice(0, 8));
+  for (const id of others) expect(file).not.toContain(id.slice(0, 8));
 });

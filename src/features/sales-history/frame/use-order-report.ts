@@ -2,6 +2,7 @@ import { useDeferredValue, useEffect, useState } from 'react';
 import { useLocalData } from '@/components/data';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { useSalesRepJob } from '@/components/debtors/use-sales-rep-job';
 import { showWarningToast } from '@/components/overlays/toast';
 import { useTillReportGate } from '@/components/report/use-till-report-gate';
 import { dateFromCalendarYmd } from '@/lib/dates/calendar-date';
@@ -25,6 +26,7 @@ const REPORT_TABLES = [
   'credit_transactions',
   'payment_allocations',
   'use_credit_allocations',
+  'customer_service_covers',
 ];
 
 const NO_ROWS: never[] = [];
@@ -88,16 +90,20 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
   const [search, setSearch] = useState('');
   const searched = useDeferredValue(search);
 
+  // Of the sales that aren't paid, a sales rep reads their own and those of their book.
+  const repJob = useSalesRepJob(view.unpaidOnly ? gate.storeId : null, gate.userId);
   const seesAll = gate.can('sales', 'read_all') || gate.can('orders', 'read_all');
   const query = {
     storeId: gate.storeId ?? '',
     statuses: filters.statuses.filter(isOrderReportStatusKey),
     // What a customer owes doesn't go by who sold it.
     cashierId: seesAll || view.unpaidOnly ? null : gate.userId,
+    salesRepId: repJob.isSalesRep ? gate.userId : null,
     focusSaleId,
     institutionNames: filters.institutions ?? [],
   };
-  const key = gate.storeId && gate.userId && gate.canView ? JSON.stringify([query, period, timezone, today]) : null;
+  const mayRead = gate.storeId && gate.userId && gate.canView && repJob.resolved;
+  const key = mayRead ? JSON.stringify([query, period, timezone, today]) : null;
   const snapshot = useLocalData(key, REPORT_TABLES, () => loadReportSnapshot(view, query, period, timezone));
 
   const { error } = snapshot;
@@ -117,6 +123,7 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
   return {
     view,
     gate,
+    repJob,
     timezone,
     today,
     period,

@@ -1,4 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
+import { salesRepBookSql } from '@/db/owner-book-sql';
 import { OPEN_PARTS_SQL } from '@/db/push-selection';
 import {
   isAccountPaymentSql,
@@ -42,6 +43,8 @@ export interface OrderReportQuery {
   deliveryDays?: DateRange | null;
   /** Leaves out what is paid. */
   unpaidOnly?: boolean;
+  /** Leaves out what neither this sales rep sold nor a customer of their book bought. */
+  salesRepId?: string | null;
 }
 
 /** A sale at the till waits for no more than one slice. */
@@ -68,6 +71,12 @@ const ownSales = (userId: string, deliveriesOnly?: boolean): Condition =>
   deliveriesOnly
     ? condition(`${soldBySql('s', '?')} OR ${ASSIGNEE} = ?`, userId, userId, userId)
     : condition(soldBySql('s', '?'), userId, userId);
+
+function ofSalesRep(userId: string, storeId: string): Condition {
+  const book = salesRepBookSql(userId);
+  const bought = `s.customer_id IN (SELECT c.id FROM customers c WHERE c.store_id = ?${book.listSql})`;
+  return condition(`${soldBySql('s', '?')} OR ${bought}`, userId, userId, storeId, ...book.params);
+}
 
 type Viewer = Pick<OrderReportQuery, 'storeId' | 'cashierId' | 'deliveriesOnly'>;
 
@@ -134,6 +143,7 @@ async function readMatching(query: OrderReportQuery, window: { start: Date; end:
     query.deliveriesOnly && condition("s.fulfillment_status IS NOT 'not_required'"),
     deliveryDays && mayGoOut(deliveryDays),
     query.unpaidOnly && condition(MAY_BE_OWED, query.storeId, query.storeId),
+    query.salesRepId ? ofSalesRep(query.salesRepId, query.storeId) : null,
   ]);
   const matches = (order: OrderReportRecord) =>
     !(query.deliveriesOnly && (order.isReturn || order.displayStatusKey === 'cancelled' || wasTakenAlong(order))) &&
