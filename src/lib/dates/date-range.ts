@@ -7,7 +7,7 @@ export interface DateRange {
   endDate: Date | null;
 }
 
-/** The outlet's business days of a preset, as a date picker holds them. */
+/** The outlet's business days of a preset, as a date picker holds them. What is running ends today. */
 export function createStoreDatePresetRange(
   presetId: string,
   storeTimezone?: string | null,
@@ -16,6 +16,26 @@ export function createStoreDatePresetRange(
   if (presetId === 'all') return { startDate: null, endDate: null };
   const [first, last] = presetDays(presetId, businessDateInTimezone(now, storeTimezone));
   return { startDate: dateFromCalendarYmd(first), endDate: dateFromCalendarYmd(last) };
+}
+
+/** The same for what is still to come: a running week, month or year goes to its last day. */
+export function createWholePresetRange(presetId: string, storeTimezone?: string | null, now = new Date()): DateRange {
+  const range = createStoreDatePresetRange(presetId, storeTimezone, now);
+  const last = range.startDate && lastDayOfRunning(presetId, calendarYmd(range.startDate));
+  return last ? { ...range, endDate: dateFromCalendarYmd(last) } : range;
+}
+
+function lastDayOfRunning(presetId: string, first: string): string | null {
+  switch (presetId) {
+    case 'thisWeek':
+      return addCalendarDay(first, 6);
+    case 'thisMonth':
+      return addCalendarDay(firstOfMonth(addCalendarDay(first, 31)), -1);
+    case 'thisYear':
+      return `${first.slice(0, 4)}-12-31`;
+    default:
+      return null;
+  }
 }
 
 const firstOfMonth = (ymd: string) => `${ymd.slice(0, 7)}-01`;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { calendarYmd, dateFromCalendarYmd } from './calendar-date';
 import { compareDateGroupKeys, groupItemsByDate, parseDisplayCalendarKey } from './date-groups';
-import { createStoreDatePresetRange, toStoreFilterInstants } from './date-range';
+import { createStoreDatePresetRange, createWholePresetRange, toStoreFilterInstants } from './date-range';
 import { formatStoreDate, formatStoreDateTime, parseStoreInstant } from './store-instant';
 
 it.each([
@@ -19,6 +19,18 @@ it.each([
 ])('counts %s at %s in %s from %s to %s', (preset, now, zone, ...days) => {
   const range = createStoreDatePresetRange(preset, zone, new Date(now));
   expect([range.startDate, range.endDate].map((day) => day && calendarYmd(day))).toEqual(days);
+});
+
+it.each([
+  ['thisWeek', '2024-03-27T12:00Z', '2024-03-25', '2024-03-31'],
+  ['thisMonth', '2024-02-01T12:00Z', '2024-02-01', '2024-02-29'],
+  ['thisMonth', '2024-12-31T12:00Z', '2024-12-01', '2024-12-31'],
+  ['thisYear', '2024-03-10T12:00Z', '2024-01-01', '2024-12-31'],
+  ['today', '2024-03-10T12:00Z', '2024-03-10', '2024-03-10'],
+  ['lastMonth', '2024-03-10T12:00Z', '2024-02-01', '2024-02-29'],
+])('goes to the last day of %s at %s where it is asked for whole', (preset, now, ...days) => {
+  const { startDate, endDate } = createWholePresetRange(preset, null, new Date(now));
+  expect([startDate, endDate].map((day) => day && calendarYmd(day))).toEqual(days);
 });
 
 it.each([

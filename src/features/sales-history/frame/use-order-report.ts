@@ -6,7 +6,7 @@ import { useSalesRepJob } from '@/components/debtors/use-sales-rep-job';
 import { showWarningToast } from '@/components/overlays/toast';
 import { useTillReportGate } from '@/components/report/use-till-report-gate';
 import { dateFromCalendarYmd } from '@/lib/dates/calendar-date';
-import { createStoreDatePresetRange, toStoreFilterInstants } from '@/lib/dates/date-range';
+import { createStoreDatePresetRange, createWholePresetRange, toStoreFilterInstants } from '@/lib/dates/date-range';
 import { filterReportRows, type ReportFilters, searchTextOf } from '@/lib/orders/report/filters';
 import { isOrderReportStatusKey } from '@/lib/orders/report/row';
 import { customRangeOf } from '@/lib/reports/date-range-id';
@@ -46,9 +46,10 @@ async function loadReportSnapshot(
   timezone: string,
 ) {
   const days = customRangeOf(period);
+  const rangeOf = view.deliveriesOnly ? createWholePresetRange : createStoreDatePresetRange;
   const { startDate, endDate } = days
     ? { startDate: dateFromCalendarYmd(days.start), endDate: dateFromCalendarYmd(days.end) }
-    : createStoreDatePresetRange(period, timezone);
+    : rangeOf(period, timezone);
   const window = toStoreFilterInstants(startDate, endDate, timezone);
   const asked = {
     ...query,
