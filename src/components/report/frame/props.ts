@@ -27,6 +27,8 @@ export interface ReportFrameColumn<Row> extends DataTableColumn<Row> {
   isMain?: boolean;
   /** On a card it stands without its label. */
   saysItself?: boolean;
+  /** On a card it has its label beside the row's name as well: a bare figure there reads as the main amount. */
+  isNamed?: boolean;
   /** A text or a number is drawn in the table's own type. */
   render: (row: Row) => ReactNode;
 }

@@ -5,6 +5,7 @@ import { Text } from '@/components/base/Text';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
 import type { ReportFrameColumn } from './props';
 
 const isPlain = (cell: ReactNode): cell is string | number => typeof cell === 'string' || typeof cell === 'number';
@@ -28,9 +29,11 @@ interface MobileRowProps<Row> {
 
 export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<Row>) {
   const colors = useThemeColor();
+  const { stackTitleAndPrice } = useUiDensity();
   const [first, ...others] = columns;
   const main = others.filter(({ isMain }) => isMain);
   const beside = main.length > 0 ? main : others.slice(0, 1);
+  const isStacked = stackTitleAndPrice && beside.some(({ isNamed }) => isNamed);
   // A card has no header above it, so a plain value says what it is.
   const facts = others
     .filter((column) => !beside.includes(column))
@@ -48,13 +51,13 @@ export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<
     .slice(0, 2);
   const content = (
     <>
-      <View style={styles.top}>
-        <View style={styles.name}>
+      <View style={[styles.top, isStacked && styles.stacked]}>
+        <View style={isStacked ? styles.line : styles.name}>
           <Cell isStrong>{first?.render(row)}</Cell>
         </View>
-        {beside.map(({ key, render }) => (
+        {beside.map(({ key, label, isNamed, render }) => (
           <Cell key={key} isStrong>
-            {render(row)}
+            {isNamed ? `${label}: ${render(row)}` : render(row)}
           </Cell>
         ))}
       </View>
@@ -79,5 +82,7 @@ const styles = StyleSheet.create({
   card: { justifyContent: 'center', gap: 4, minHeight: TOUCH_TARGET, padding: 12, outlineOffset: -3 },
   top: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   name: { flex: 1, minWidth: 0 },
+  stacked: { flexWrap: 'wrap', rowGap: 4 },
+  line: { width: '100%' },
   facts: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, rowGap: 4 },
 });

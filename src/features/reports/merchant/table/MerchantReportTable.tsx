@@ -40,6 +40,8 @@ interface MerchantReportTableProps {
 
 const MANY_COLUMNS = 7;
 const SAY_THEMSELVES = ['store_name', 'status', 'bucket', 'category', 'secondary', 'meta'];
+/** Money says itself. */
+const isCountOrShare = (key: string) => isNumericReportKey(key) && !isMoneyKey(key) && key !== 'basket';
 
 /** A report whose answer is a list of rows: its totals, a picture of them, and the table. */
 export function MerchantReportTable({
@@ -91,6 +93,8 @@ export function MerchantReportTable({
         ...(isNumericReportKey(column.key) ? { width: column.width, align: 'right' } : { flex: column.width / 160 }),
         isMain: beside ? column.key === beside : column === main || column.key === 'uom',
         saysItself: SAY_THEMSELVES.includes(column.key),
+        // The title of “Stock on hand” says it.
+        isNamed: reportId !== 'stock_on_hand' && isCountOrShare(column.key),
         render: (row) => textOf(row, column.key),
       }),
     ),

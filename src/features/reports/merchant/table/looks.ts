@@ -91,7 +91,10 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
   stock_on_hand: { ...listed('Products', COUNTS_FLOOR_STOCK), beside: 'on_hand' },
   stock_valuation: listed('Products', COUNTS_FLOOR_STOCK),
   low_stock: { ...listed('Products', 'What is left, at selling prices.'), beside: 'meta' },
-  cover_reorder: listed('Products', 'How long the stock lasts at the pace of the chosen days.'),
+  cover_reorder: {
+    ...listed('Products', 'How long the stock lasts at the pace of the chosen days.'),
+    beside: 'days_of_cover',
+  },
   dead_stock: listed('Products', 'In stock, and not sold in the chosen days, on account neither.'),
   cogs_estimated: listed('Products', `At what the products cost now. ${COUNTS_ALL_SALES} ${AT_LINE_PRICES}`),
   shrinkage: listed(

@@ -1,0 +1,38 @@
+// @vitest-environment jsdom
+import { screen } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { renderOnDevice } from '@/components/testing';
+import { withSignedInCashier } from '@/services/session/testing';
+import { TINY } from '../../../../../server/testing';
+import { P1ArtifactScreen } from './P1ArtifactScreen';
+
+vi.mock('expo-router', () => ({
+  ...{ useSegments: () => [], usePathname: () => '/x', useLocalSearchParams: () => ({}), useIsFocused: () => true },
+  ...{ useNavigation: () => ({ addListener: () => () => {}, isFocused: () => true }), useSitemap: () => null },
+  ...{ useRouter: () => ({}), router: { dismissTo() {}, replace() {}, canGoBack: () => false } },
+}));
+
+const MANSA = { agent_name: 'Mansa', attendance_pct: 87, ended_visits: 23 };
+const FLOUR = { product: 'Millet flour', on_hand: 7, net_qty: 10, days_of_cover: 23, estimated_cost_value_cents: 9464 };
+const answer = vi.hoisted(() => ({ row: {} }));
+vi.mock('@/services/reports/merchant/data', () => ({
+  fetchMerchantReportData: async () => ({ row_count: 1, included_outlets: [], agents: [], rows: [answer.row] }),
+}));
+
+const server = withSignedInCashier();
+
+it.each([
+  ['field_target_attainment', MANSA, 'Attendance: 87%'],
+  ['agent_visits', MANSA, 'Visits: 23'],
+  ['cover_reorder', FLOUR, 'Days of cover: 23'],
+  ['stock_on_hand', FLOUR, '7'],
+  ['dead_stock', FLOUR, /94\.64$/],
+])('on a phone a row of %s says beside its name what people came for', async (reportId, row, figure) => {
+  server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+  vi.stubGlobal('innerWidth', 360);
+  Object.defineProperty(document.documentElement, 'clientWidth', { value: 360, configurable: true });
+  answer.row = row;
+  renderOnDevice(<P1ArtifactScreen reportId={reportId} />);
+  const name = await screen.findByText(/^(Mansa|Millet flour)$/);
+  expect(name.parentElement?.nextElementSibling?.textContent).toMatch(figure);
+});
