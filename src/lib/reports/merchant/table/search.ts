@@ -1,3 +1,4 @@
+import { phoneSearch } from '@/lib/customers/phone';
 import { isNumericReportKey, type ReportRow, reportCellText } from './cells';
 import { type ReportColumn, reportColumnsOf } from './columns';
 import { filterVisitCollectionsBySearch, toPatternRow } from './visit-collections';
@@ -9,8 +10,14 @@ export function reportRowFinder(
   currency?: string | null,
 ): (row: ReportRow) => boolean {
   const wanted = typed.trim().toLowerCase();
+  const hasNumber = phoneSearch(wanted);
   const words = columns.filter(({ key }) => !isNumericReportKey(key));
-  return (row) => !wanted || words.some(({ key }) => reportCellText(row, key, currency).toLowerCase().includes(wanted));
+  return (row) =>
+    !wanted ||
+    words.some(({ key }) => {
+      const text = reportCellText(row, key, currency).toLowerCase();
+      return text.includes(wanted) || (key === 'phone' && hasNumber(text));
+    });
 }
 
 /** The page's head names a single outlet, and its rows don't. */

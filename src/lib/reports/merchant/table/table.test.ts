@@ -4,6 +4,7 @@ import { formatCurrency } from '@/lib/money';
 import { agingPdfHtml } from './aging-page';
 import { formatP1CellValue, hasReportColumn } from './cells';
 import { specFor } from './columns';
+import { reportRowFinder } from './search';
 import {
   filterVisitCollectionPatternRows,
   filterVisitCollectionsBySearch,
@@ -44,6 +45,17 @@ it('leaves out a column of costs that the answer keeps to itself, and any other 
   expect(hasReportColumn([{ on_hand: 3 }], 'sku')).toBe(true);
   expect(specFor('constructor').map(({ key }) => key)).toEqual(['primary', 'secondary', 'amount', 'meta']);
   expect(specFor('dead_stock')).toBe(specFor('cover_reorder'));
+});
+
+it.each([
+  ['024 412 3456', true],
+  ['+233 24-412', true],
+  ['tema', true],
+  ['020 111 2223', false],
+  ['5000', false],
+])('finds who owes at any outlet by "%s": %s', (typed, isFound) => {
+  const debtor = { customer_name: 'Tema Foods', phone: '+233244123456', outstanding_cents: 5000 };
+  expect(reportRowFinder(specFor('debtors'), typed)(debtor)).toBe(isFound);
 });
 
 it('prints what customers owe, with names as text', () => {
