@@ -40,8 +40,8 @@ interface MerchantReportTableProps {
 
 const MANY_COLUMNS = 7;
 const SAY_THEMSELVES = ['store_name', 'status', 'bucket', 'category', 'secondary', 'meta'];
-/** Money says itself. */
-const isCountOrShare = (key: string) => isNumericReportKey(key) && !isMoneyKey(key) && key !== 'basket';
+/** Counts and shares. Money says itself, and so does a quantity that has its unit beside it. */
+const needsName = (key: string) => isNumericReportKey(key) && !isMoneyKey(key) && !['basket', 'qty'].includes(key);
 
 /** A report whose answer is a list of rows: its totals, a picture of them, and the table. */
 export function MerchantReportTable({
@@ -94,7 +94,7 @@ export function MerchantReportTable({
         isMain: beside ? column.key === beside : column === main || column.key === 'uom',
         saysItself: SAY_THEMSELVES.includes(column.key),
         // The title of “Stock on hand” says it.
-        isNamed: reportId !== 'stock_on_hand' && isCountOrShare(column.key),
+        isNamed: reportId !== 'stock_on_hand' && needsName(column.key),
         render: (row) => textOf(row, column.key),
       }),
     ),
