@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { renderOnDevice, untilRead } from '@/components/testing';
 import { getLocalDb } from '@/db';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
+import { localDataEvents } from '@/stores/local-data-events';
 import { TINY } from '../../../server/testing';
 import { undo } from '../../../test/undo';
 import { PaymentFollowUpScreen } from './PaymentFollowUpScreen';
@@ -57,4 +58,15 @@ it('exports what a sales rep sold and what their customers owe, however much col
   const file = await exportFile();
   for (const id of [own, toTheirs]) expect(file).toContain(id.slice(0, 8));
   for (const id of others) expect(file).not.toContain(id.slice(0, 8));
+
+  const covered = [storeId, 'another', 'Tema Foods', 10_000];
+  await db.runAsync('INSERT INTO customers (store_id, id, name, credit_balance_cents) VALUES (?, ?, ?, ?)', covered);
+  const cover = [storeId, 'another', cashier.id];
+  await db.runAsync(
+    "INSERT INTO customer_service_covers (id, store_id, customer_id, rep_user_id) VALUES ('1', ?, ?, ?)",
+    cover,
+  );
+  const tables = ['customer_service_covers'];
+  act(() => localDataEvents.emit({ source: 'background-sync', reason: 'pull', tables }));
+  await waitFor(async () => expect(await exportFile()).toContain(others.at(-1)?.slice(0, 8)), { timeout: 8000 });
 });
