@@ -117,9 +117,13 @@ const ERROR_MESSAGES = new Map([
 export const sellQuantityErrorMessage = (error: string): string =>
   ERROR_MESSAGES.get(error) ?? INVALID_QUANTITY_MESSAGE;
 
-/** A whole unit keeps a typed point or comma, so that 2.5 is refused and not read as 25. */
+/**
+ * A blank that a fraction may follow, as in "1 1/2", stays in a unit that takes parts. A whole unit keeps a typed point or
+ * comma, so that 2.5 is refused and not read as 25.
+ */
 export function sanitizeQuantityInput(text: string, allowFraction: boolean, currencyCode?: string | null): string {
-  if (allowFraction) return typedWeight(text, currencyCode).replace(/[^\d.,/]/g, '');
+  if (allowFraction)
+    return typedWeight(text, currencyCode).replace(/(?<=^[^/]*[1-9]\d*)\s*(\s)(?=\d|$)|[^\d.,/]/g, '$1');
   const [whole = '', ...fraction] = text.replace(/[^\d.,]/g, '').split('.');
   return whole.replace(/^0+(?=\d)/, '') + (fraction.length > 0 ? `.${fraction.join('')}` : '');
 }

@@ -63,14 +63,15 @@ export function roundEntryQuantity(value: string | number): number {
 
 /** The number that a quantity field says, with all its places; null while it says none. "1/3" is 0.33, as at the till. */
 export const enteredQuantity = (typed: string): number | null =>
-  typedQuantity(typed.replace(/[^-]+\/.+/, (fraction) => String(roundEntryQuantity(fraction))));
+  typedQuantity(withoutGaps(typed).replace(/[^-]+\/.+/, (fraction) => String(roundEntryQuantity(fraction))));
 
 /** Stands under a fraction while it is typed: "1/3 ≈ 0.33 kg". */
 export function fractionPreview(text: string | null | undefined, unitLabel?: string | null): string | null {
   const fraction = inspectFraction(text?.trim() ?? '');
   if (!fraction?.ok) return null;
-  const { numerator, denominator, cents, exact } = fraction;
-  return `${numerator}/${denominator} ${exact ? '=' : '≈'} ${Number(cents) / 100}${unitLabel ? ` ${unitLabel}` : ''}`;
+  const { whole, numerator, denominator, cents, exact } = fraction;
+  const typed = `${whole ? `${whole} ` : ''}${numerator}/${denominator}`;
+  return `${typed} ${exact ? '=' : '≈'} ${Number(cents) / 100}${unitLabel ? ` ${unitLabel}` : ''}`;
 }
 
 /** A quantity typed in some unit, and the base units that it comes to. */
@@ -89,7 +90,10 @@ export function entryBaseQuantity(
 }
 
 const cleaned = (typed: string | number | null | undefined): string =>
-  typeof typed === 'number' ? decimalToPlain(typed) : plainQuantityText(typed ?? '');
+  typeof typed === 'number' ? decimalToPlain(typed) : plainQuantityText(withoutGaps(typed ?? ''));
+
+/** A blank says something only in a fraction, as in "1 1/2": "1 250" is 1250, and "1 5" a slip for 15. */
+const withoutGaps = (typed: string): string => (typed.includes('/') ? typed : typed.replace(/(?<=\d)\s+(?=\d)/g, ''));
 
 /** Its shortest digits, without an exponent. */
 function decimalToPlain(value: number): string {
@@ -113,16 +117,16 @@ function roundHalfUpPlain(text: string): number {
   return Number(`${sign}${kept}e-${ENTRY_PLACES}`) + 0;
 }
 
-type Fraction = { ok: true; numerator: bigint; denominator: bigint; cents: bigint; exact: boolean };
+type Fraction = { ok: true; whole: bigint; numerator: bigint; denominator: bigint; cents: bigint; exact: boolean };
 
 /** Null for a text without a stroke. */
 function inspectFraction(text: string): Fraction | EntryRefusal | null {
   if (!text.includes('/')) return null;
-  const [, above = '0', below = '0'] = /^(\d+)\/(\d+)$/.exec(text) ?? [];
+  const [, ones = '0', above = '0', below = '0'] = /^(?:(\d+)\s+)?(\d+)\/(\d+)$/.exec(text) ?? [];
   const isUsable = (digits: string) => Number.isSafeInteger(Number(digits)) && Number(digits) > 0;
   if (!isUsable(above) || !isUsable(below)) return refuse('fraction', FRACTION_MESSAGE);
-  const [numerator, denominator] = [BigInt(above), BigInt(below)];
+  const [whole, numerator, denominator] = [BigInt(ones), BigInt(above), BigInt(below)];
   const rest = (numerator * 100n) % denominator;
-  const cents = (numerator * 100n) / denominator + (rest * 2n >= denominator ? 1n : 0n);
-  return { ok: true, numerator, denominator, cents, exact: rest === 0n };
+  const cents = whole * 100n + (numerator * 100n) / denominator + (rest * 2n >= denominator ? 1n : 0n);
+  return { ok: true, whole, numerator, denominator, cents, exact: rest === 0n };
 }

@@ -45,6 +45,8 @@ it.each([
 it.each([
   ['-1/2', -0.5],
   ['1/3', 0.33],
+  ['-1 1/2', -1.5],
+  ['1 250', 1250],
   ['1,8/4', null],
   ['4/', null],
   ['1,255.125', 1255.125],
@@ -59,7 +61,7 @@ it('rounds on decimal digits and gathers no dust', () => {
   expect(addBaseQuantities([0.1, null, 0.2])).toBe(0.3);
   expect(entryBaseQuantity('3', false, 1.1)).toEqual({ ok: true, selected: 3, base: 3.3 });
   expect(entryBaseQuantity('0.01', true, 0.001)).toMatchObject({ error: 'too_small' });
-  expect([fractionPreview('1/3', 'kg'), fractionPreview('04/10')]).toEqual(['1/3 ≈ 0.33 kg', '4/10 = 0.4']);
+  expect([fractionPreview('1/3', 'kg'), fractionPreview('1 04/10')]).toEqual(['1/3 ≈ 0.33 kg', '1 4/10 = 1.4']);
 });
 
 const PIECE = { uomId: 'pc', conversionFactor: 1, name: 'Piece', abbr: 'Pc' };

@@ -12,11 +12,15 @@ it.each([
   ['1250,5', 1250.5],
   ['1,25', 1.25],
   ['1,2,3', Number.NaN],
+  ['1 1/2', 1.5],
+  ['1 5', 15],
+  ['1 250', 1250],
 ])('reads the quantity %s as %d', (typed, quantity) => {
   expect(roundEntryQuantity(typed)).toBe(quantity);
   const unit = { is_fractional: true, conversion_factor: 1 };
   expect(parseSellQuantityInput(typed, unit)).toMatchObject(Number.isNaN(quantity) ? { ok: false } : { quantity });
-  expect(quantityDraftChange(typed, true)).toEqual({ draft: typed, stored: quantity });
+  const draft = [...typed].reduce((before, key) => quantityDraftChange(before + key, true).draft, '');
+  expect(quantityDraftChange(draft, true)).toEqual({ draft: typed, stored: quantity });
 });
 
 it('keeps a comma in a whole unit too, so that 2,5 is refused and not read as 25', () => {

@@ -45,13 +45,14 @@ it('shows what a typed weight comes to, at the price from so many kilos', () => 
 });
 
 it.each([
-  ['GHS', 1255],
-  ['XOF', 1.26],
-])('reads a scale’s “1,255” as people with %s write it', (currencyCode, quantity) => {
+  ['1,255', 'GHS', 1255],
+  ['1,255', 'XOF', 1.26],
+  ['1 1/2', 'GHS', 1.5],
+])('reads “%s” as people with %s write it', (value, currencyCode, quantity) => {
   const onUpdate = vi.fn(() => true);
   const line = { name: 'Onions', unit: kilo, quantity: 1, stockMax: null, unitPriceCents: 70_000 };
   renderOnDevice(<QuantityEditor {...line} currencyCode={currencyCode} onUpdate={onUpdate} onClose={() => {}} />);
-  fireEvent.change(screen.getByRole('textbox'), { target: { value: '1,255' } });
+  fireEvent.change(screen.getByRole('textbox'), { target: { value } });
   fireEvent.click(screen.getByRole('button', { name: 'Update' }));
   expect(onUpdate).toHaveBeenCalledWith(quantity);
 });

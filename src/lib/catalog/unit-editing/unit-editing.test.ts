@@ -98,7 +98,7 @@ describe('the units editor', () => {
     ],
     [{ posEnabled: false }, { is_default_pos: false }],
     [
-      { minSell: '1/2', maxSell: '3/2' },
+      { minSell: '1/2', maxSell: '1 1/2' },
       { min_sell_quantity: 0.5, max_sell_quantity: 1.5 },
     ],
   ])('saves a crate with %j as %j', (typed, row) => expect(stackOf(edited(typed))[1]).toMatchObject(row));
