@@ -139,6 +139,7 @@ export function readActivityPayload(stored: unknown): object {
 export interface CountUom {
   uom_id: string;
   label: string;
+  is_fractional: boolean;
   allow_selling: boolean;
   allow_buying: boolean;
   is_default_sell: boolean;
@@ -152,8 +153,9 @@ export function countUomsFromStack(rows: readonly unknown[]): CountUom[] {
     const [allow_selling, allow_buying] = [Boolean(row.allow_selling), Boolean(row.allow_buying)];
     if (!uom_id || units.has(uom_id) || !(allow_selling || allow_buying)) continue;
     const label = trimmedText(row.display_name || row.uom_abbreviation || row.uom_name) ?? 'Unit';
+    const is_fractional = Boolean(row.is_fractional);
     const defaults = { is_default_sell: Boolean(row.is_default_sell), is_default_buy: Boolean(row.is_default_buy) };
-    units.set(uom_id, { uom_id, label, allow_selling, allow_buying, ...defaults });
+    units.set(uom_id, { uom_id, label, is_fractional, allow_selling, allow_buying, ...defaults });
   }
   return [...units.values()];
 }

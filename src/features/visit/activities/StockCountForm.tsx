@@ -40,7 +40,8 @@ export function StockCountForm(form: ActivityFormProps) {
           name,
           uom_id: uom?.uom_id,
           uom_name: uom?.label,
-          qty: enteredQuantity(qty) ?? Number.NaN,
+          // Only now: the unit may be chosen after the figure.
+          qty: enteredQuantity(uom?.is_fractional ? typedWeight(qty, currencyCode) : qty) ?? Number.NaN,
         })),
       }),
     );
@@ -57,7 +58,7 @@ export function StockCountForm(form: ActivityFormProps) {
           <CountRow
             key={row.id}
             {...row}
-            onType={(qty) => setTyped({ ...typed, [row.id]: typedWeight(qty, currencyCode) })}
+            onType={(qty) => setTyped({ ...typed, [row.id]: qty })}
             onCycle={() => setChosen({ ...chosen, [row.id]: cycleCountUom(row.uom?.uom_id, row.uoms) })}
           />
         ))}
