@@ -2,8 +2,12 @@ import { ESCPOS, type PaperSize } from '@/constants/printing';
 import { splitEscpos } from './escpos-text';
 import { rasterizeEscposQr } from './qr-raster';
 
-/** Leaves the two-byte mode that many printers start in, and selects Windows-1252, whose upper half is Unicode's. */
+/** Leaves the two-byte mode that many printers start in, and selects Windows-1252, whose upper half is Unicode's … */
 const SELECT_LATIN = '\x1c.\x1bt\x10';
+/** … but for these letters, which stand where Unicode has control characters. */
+const LATIN_LETTERS = new Map(
+  Object.entries({ Š: '\x8a', Œ: '\x8c', Ž: '\x8e', š: '\x9a', œ: '\x9c', ž: '\x9e', Ÿ: '\x9f' }),
+);
 const CHANGES_CODE_PAGE = [ESCPOS.INIT, '\x1bt', '\x1c&'];
 
 /** The character set of a printer that has no such page: é prints as e. */
@@ -14,8 +18,8 @@ const LOOK_ALIKES: Record<string, string> = {
   N: '₦Ŋ',
   E: '€ƐƎ',
   e: 'ɛǝə',
-  O: 'Ɔ',
-  o: 'ɔ',
+  O: 'ƆŒ',
+  o: 'ɔœ',
   n: 'ŋ',
   D: 'ƉƊĐ',
   d: 'ɖɗđ',
@@ -49,7 +53,9 @@ function lookAlike(character: string): string {
 
 /** Makes every character of the text a byte that prints as it reads. A low byte alone would turn ” into a command. */
 export function fitToCodePage(data: string, characterSet?: string): string {
-  const unprintable = characterSet === PLAIN_LETTERS ? /[\x80-\uffff]/g : /[\x80-\xa0\u0100-\uffff]/g;
+  const isPlain = characterSet === PLAIN_LETTERS;
+  const unprintable = isPlain ? /[\x80-\uffff]/g : /[\x80-\xa0\u0100-\uffff]/g;
+  const fitted = (letter: string) => (isPlain ? undefined : LATIN_LETTERS.get(letter)) ?? lookAlike(letter);
   let isSelected = false;
   return splitEscpos(data)
     .map(({ kind, bytes }) => {
@@ -57,8 +63,9 @@ export function fitToCodePage(data: string, characterSet?: string): string {
         if (CHANGES_CODE_PAGE.some((command) => bytes.startsWith(command))) isSelected = false;
         return bytes;
       }
-      const text = bytes.replace(unprintable, lookAlike);
-      if (isSelected || !/[\xa0-\xff]/.test(text)) return text;
+      // An accent may stand behind its letter, as a character of its own.
+      const text = bytes.normalize('NFC').replace(unprintable, fitted);
+      if (isSelected || !/[\x80-\xff]/.test(text)) return text;
       isSelected = true;
       return SELECT_LATIN + text;
     })

@@ -17,12 +17,14 @@ const LATIN = '\x1c.\x1bt\x10';
 describe('the bytes for a printer', () => {
   it.each([
     ['₵5 — “Ɔsɛe” 字', 'C5 - "Osee" ?'],
+    ['Œufs, bœuf', `${LATIN}\x8cufs, b\x9cuf`],
+    ['Cre\u0300me', `${LATIN}Crème`],
     [`é${ESCPOS.BOLD_ON}é${ESCPOS.INIT}é`, `${LATIN}é${ESCPOS.BOLD_ON}é${ESCPOS.INIT}${LATIN}é`],
     ['\x1bp\x00\x19\xfa', '\x1bp\x00\x19\xfa'],
   ])('turn %j into %j', (text, bytes) => expect(fitToCodePage(text)).toBe(bytes));
 
   it('leave accents out for a printer that has none', () =>
-    expect(fitToCodePage('Café F\u00a0CFA\u00a0500', PLAIN_LETTERS)).toBe('Cafe F CFA 500'));
+    expect(fitToCodePage('Café, bœuf F\u00a0CFA\u00a0500', PLAIN_LETTERS)).toBe('Cafe, bouf F CFA 500'));
 
   it.each(['58mm', '80mm'] as const)('carry a QR code on %s that a reader reads back', async (paper) => {
     const payload = `https://example.com/verify?${'a1'.repeat(70)}`;

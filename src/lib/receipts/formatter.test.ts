@@ -74,6 +74,15 @@ Please visit us again
 ${'\n'.repeat(6)}`);
 });
 
+it('lays out a name alike, whether its accents are characters of their own or not', () => {
+  const slips = (['NFD', 'NFC'] as const).map((form) => {
+    const item = { product_id: 'creme', product_name: 'Crème fraîche'.normalize(form), quantity: 1 };
+    const items = [{ ...item, unit_price_cents: 4500, subtotal_cents: 4500 }];
+    return formatReceipt(receiptOf({ items }), '80mm').plainText;
+  });
+  expect(slips[0]).toBe(slips[1]);
+});
+
 it('adds up for a return, too, on the slip as on the page', () => {
   const goods = { product_id: 'cocoa', product_name: 'Cocoa', quantity: -1, unit_price_cents: 4500 };
   const back = { total_amount_cents: -4500, tax_cents: -750, tax_breakdown: null, metadata: { receiptType: 'return' } };

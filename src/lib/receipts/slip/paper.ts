@@ -5,9 +5,11 @@ export type MaybeLine = string | false | null | undefined;
 /**
  * A name that holds a control character would be a command to the printer: one that opens the drawer, say. And printers
  * have no sign for the cedi or the naira: "₵5.00" would come out as "C5.00". So both stand as in a receipt's own amounts.
+ * An accent that is a character of its own would count as a column.
  */
 export const printable = (text: string): string =>
   text
+    .normalize('NFC')
     .replace(/[\t\n\r]+/g, ' ')
     .replace(/\p{Cc}/gu, '')
     .replace(/(GH)?₵/g, 'GH₵')
