@@ -1,3 +1,4 @@
+import { packNameOf } from '@/lib/orders/order-texts';
 import type { SaleDetail } from '@/lib/sales/sale-record';
 import { isRecord } from '@/lib/values/guards';
 import { salesService } from '@/services/sales/records';
@@ -54,9 +55,10 @@ export function formatPlacedAgo(createdAt: string, now = Date.now()): string {
 export const shortTicketNumber = (saleId: string): string =>
   saleId.replaceAll('-', '').slice(0, 5).toUpperCase() || 'SALE';
 
-export function lineUom(metadata: unknown): string {
+/** `packName` counts where the metadata names no unit. */
+export function lineUom(metadata: unknown, packName: string | null = null): string {
   const unit = isRecord(metadata) && UNIT_KEYS.map((key) => metadata[key]).find((value) => value != null);
-  return (typeof unit === 'string' && unit.trim()) || 'ea';
+  return (typeof unit === 'string' && unit.trim()) || packName || 'ea';
 }
 
 export function saleToWalkUpTicket(sale: SaleDetail): WalkUpTicket {
@@ -67,7 +69,7 @@ export function saleToWalkUpTicket(sale: SaleDetail): WalkUpTicket {
     id: item.id,
     name: item.productName || 'Item',
     qty: item.quantity,
-    uom: lineUom(item.metadata),
+    uom: lineUom(item.metadata, packNameOf(item)),
     unitCents: item.unitPriceCents,
     ready,
   }));

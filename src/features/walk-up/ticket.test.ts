@@ -1,5 +1,8 @@
-import { expect, it } from 'vitest';
-import { formatPlacedAgo, lineUom, mapFulfillmentStatus, mapTenderMethod } from './load-tickets';
+import { describe, expect, it } from 'vitest';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { TINY } from '../../../server/testing';
+import { lineQuantityLabel } from './labels';
+import { formatPlacedAgo, lineUom, loadWalkUpTickets, mapFulfillmentStatus, mapTenderMethod } from './load-tickets';
 import { cloneWalkUpSeed } from './seed';
 import { canCloseSale, closeSale, deriveCounterPhase, markAllInHand, recordTender, toggleLineReady } from './ticket';
 
@@ -27,3 +30,19 @@ it.each([
   [lineUom({ unit_name: ' crate ' }), 'crate'],
   [lineUom({ uom: '', unit_name: 'box' }), 'ea'],
 ])('reads %s from a sale', (read, wanted) => expect(read).toBe(wanted));
+
+describe('to whoever picks the goods', () => {
+  withOpenTill();
+
+  it.each([
+    [{ selected_uom_name: 'Carton', conversion_factor: 12, base_quantity: 12 }, '1 Carton'],
+    [{ selected_uom_name: '', selected_uom_abbreviation: 'ctn', conversion_factor: 12, base_quantity: 12 }, '1 ctn'],
+    [{ selected_uom_name: 'Piece' }, '1 ea'],
+  ])('a line sold as %j says “%s”', async (unit, label) => {
+    const cocoa = { product_id: TINY.products[0].id, product_name: 'Cocoa', quantity: 1, unit_price_cents: 9600 };
+    const order = { fulfillmentMode: 'deliver_later', cartItems: [{ ...cocoa, ...unit }] };
+    await sell(cocoaFor(9600, 'on_account', 9600, order));
+    const { tickets } = await loadWalkUpTickets(TINY.storeId);
+    expect(tickets.flatMap(({ lines }) => lines.map(lineQuantityLabel))).toEqual([label]);
+  });
+});

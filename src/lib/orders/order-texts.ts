@@ -32,7 +32,8 @@ export function packNameOf(line: {
   selectedUomName: string | null;
   selectedUomAbbreviation: string | null;
 }): string | null {
-  const name = line.selectedUomName ?? line.selectedUomAbbreviation;
+  // Either may be stored as an empty text.
+  const name = line.selectedUomName || line.selectedUomAbbreviation || null;
   if (line.conversionFactor !== 1) return name ?? `× ${line.conversionFactor}`;
   return ['piece', 'pc', 'pcs'].includes(name?.toLowerCase() ?? '') ? null : name;
 }
