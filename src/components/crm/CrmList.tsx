@@ -17,6 +17,30 @@ export function CrmListSurface({ children }: { children?: ReactNode }) {
   );
 }
 
+interface CrmSurfaceRowProps {
+  isFirst: boolean;
+  isLast: boolean;
+  children: ReactNode;
+}
+
+/** A row's part of that card, for a list that draws only the rows in view. */
+export function CrmSurfaceRow({ isFirst, isLast, children }: CrmSurfaceRowProps) {
+  const colors = useThemeColor();
+  return (
+    <View
+      style={[
+        styles.part,
+        isFirst && styles.firstPart,
+        isLast && styles.lastPart,
+        { backgroundColor: colors.surface, borderColor: colors.surfaceBorder },
+      ]}
+    >
+      {isFirst ? null : <CrmListDivider />}
+      {children}
+    </View>
+  );
+}
+
 /** Stands between two rows, from behind the avatar on. */
 export function CrmListDivider() {
   return <View style={[styles.divider, { backgroundColor: useThemeColor().surfaceBorder }]} />;
@@ -89,6 +113,9 @@ export function CrmQueueRow({
 
 const styles = StyleSheet.create({
   surface: { borderRadius: 12, borderWidth: StyleSheet.hairlineWidth, overflow: 'hidden' },
+  part: { borderLeftWidth: StyleSheet.hairlineWidth, borderRightWidth: StyleSheet.hairlineWidth, overflow: 'hidden' },
+  firstPart: { borderTopWidth: StyleSheet.hairlineWidth, borderTopLeftRadius: 12, borderTopRightRadius: 12 },
+  lastPart: { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomLeftRadius: 12, borderBottomRightRadius: 12 },
   divider: { height: StyleSheet.hairlineWidth, marginLeft: 56 },
   row: { flexDirection: 'row', alignItems: 'center' },
   rowTexts: { flex: 1, minWidth: 0 },

@@ -1,10 +1,9 @@
 import { type ReactNode, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
-import { CrmQueueRow } from '@/components/crm';
+import { CrmQueueRow, CrmSurfaceRow } from '@/components/crm';
 import { Loaded, useLocalData, useServerData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
 import { Card, EmptyState } from '@/components/kit';
-import { Rule } from '@/components/kit/LongList';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -14,7 +13,6 @@ import { listPartnerMembers } from '@/services/customers/partners';
 import { type MemberCandidate, searchMerchantProfilesForPartner } from '@/services/customers/partners/search-members';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
-import { useThemeColor } from '@/theme/theme-store';
 import { confirmRemovePartnerMember, runAddPartnerMemberWithDialogs } from './member-dialogs';
 
 interface PartnerMembersPanelProps {
@@ -30,7 +28,6 @@ interface PartnerMembersPanelProps {
 /** One partner's people. Keyed by the partner: another one starts afresh. */
 export function PartnerMembersPanel(props: PartnerMembersPanelProps) {
   const { storeId, partnerId, partnerName, canUpdate, onMembershipChanged, header } = props;
-  const colors = useThemeColor();
   const paddingBottom = useTabBarSafePadding(32);
   const reading = useServerData(`partner-members:${storeId}:${partnerId}`, () =>
     listPartnerMembers(storeId, partnerId),
@@ -68,8 +65,6 @@ export function PartnerMembersPanel(props: PartnerMembersPanelProps) {
       keyboardDismissMode="on-drag"
       style={styles.list}
       contentContainerStyle={{ paddingBottom }}
-      ItemSeparatorComponent={Rule}
-      ListFooterComponent={members.length > 0 ? Rule : null}
       ListHeaderComponent={
         <View style={styles.head}>
           {header}
@@ -93,15 +88,15 @@ export function PartnerMembersPanel(props: PartnerMembersPanelProps) {
           )}
         </Loaded>
       }
-      renderItem={({ item }) => (
-        <View style={[styles.row, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+      renderItem={({ item, index }) => (
+        <CrmSurfaceRow isFirst={index === 0} isLast={index === members.length - 1}>
           <CrmQueueRow
             title={item.name}
             subtitle={item.phone ?? undefined}
             avatarSeed={item.id}
             {...(canUpdate && { actionLabel: 'Remove', onAction: () => remove(item) })}
           />
-        </View>
+        </CrmSurfaceRow>
       )}
     />
   );
@@ -149,5 +144,4 @@ const styles = StyleSheet.create({
   list: { flex: 1 },
   head: { gap: 16, marginBottom: 8 },
   add: { gap: 8 },
-  row: { borderLeftWidth: StyleSheet.hairlineWidth, borderRightWidth: StyleSheet.hairlineWidth },
 });

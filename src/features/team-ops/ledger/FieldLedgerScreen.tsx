@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { SectionList, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Icon, type IconName } from '@/components/base/Icon';
-import { CrmListDivider } from '@/components/crm';
+import { CrmSurfaceRow } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
@@ -125,14 +125,13 @@ export function FieldLedgerScreen() {
             keyExtractor={(line) => line.id}
             stickySectionHeadersEnabled={false}
             contentContainerStyle={{ paddingBottom }}
-            ItemSeparatorComponent={CrmListDivider}
             renderSectionHeader={({ section }) => (
               <View style={styles.heading}>
                 <SectionHeading>{fieldLedgerDateHeading(section.title, today)}</SectionHeading>
               </View>
             )}
-            renderItem={({ item }) => (
-              <View style={{ backgroundColor: colors.surface }}>
+            renderItem={({ item, index, section }) => (
+              <CrmSurfaceRow isFirst={index === 0} isLast={index === section.data.length - 1}>
                 <AvatarListRow
                   variant="inset"
                   accessibilityLabel={`${fieldLedgerKindLabel(item.kind)} ${item.customerName}`}
@@ -148,7 +147,7 @@ export function FieldLedgerScreen() {
                   trailingValue={item.amountCents !== 0 ? formatCurrency(item.amountCents, currency) : undefined}
                   onPress={() => open(item)}
                 />
-              </View>
+              </CrmSurfaceRow>
             )}
             ListEmptyComponent={
               <EmptyState
