@@ -28,6 +28,7 @@ import {
 } from '@/lib/catalog/product-list';
 import { productBackHref } from '@/lib/catalog/product-routes';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
+import { countOf } from '@/lib/text/count';
 import type { Changes } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import {
@@ -66,6 +67,7 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
   const onBack = useSafeBackHandler('/merchant/catalogs');
   const { can } = useMerchantRights();
   const screenExists = useScreenExists();
+  const { isMobile } = useResponsive();
   const { search, setSearch, asked } = useTypedSearch();
   const [size, setSize] = useState(DEFAULT_PRODUCT_LIST_PAGE_SIZE);
   // A new search begins at its first page.
@@ -135,7 +137,10 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
         catalog &&
         [
           formatCatalogProductCount(catalog.counts.products),
-          catalog.outlets.map(({ name }) => name).join(' · ') || 'No outlet sells from it',
+          // Beside the buttons a phone has no room for several names.
+          isMobile && catalog.outlets.length > 1
+            ? countOf(catalog.outlets.length, 'outlet')
+            : catalog.outlets.map(({ name }) => name).join(' · ') || 'No outlet sells from it',
         ].join(' · ')
       }
       onBack={onBack}
