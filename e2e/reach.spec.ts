@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { TINY } from '../server/testing';
-import { DESKTOP, expect, PHONE, test } from './fixtures';
+import { DESKTOP, expect, openAddress, PHONE, test } from './fixtures';
 import { button, receipt } from './selling';
 
 test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' } });
@@ -72,5 +72,22 @@ test.describe('on a phone', () => {
     await till.mouse.click(covered.x + covered.width / 2, above.y + above.height - 3);
     await expect(message).toHaveCount(0);
     expect(await colours()).toBe('dark');
+  });
+
+  test('a list’s card ends with its last row, above the tab bar', async ({ till }) => {
+    for (const height of [PHONE.height, 480]) {
+      await till.setViewportSize({ ...PHONE, height });
+      await openAddress(till, '/customers');
+      const row = till.getByRole('button', { name: /^Adwoa Sarpong/ });
+      await row.scrollIntoViewIfNeeded();
+      const { y = 0, height: rowHeight = 0 } = (await row.boundingBox()) ?? {};
+      const card = await row.evaluate((element) => {
+        let around: Element | null = element;
+        while (around && getComputedStyle(around).borderBottomLeftRadius !== '14px') around = around.parentElement;
+        return around?.getBoundingClientRect().bottom;
+      });
+      expect(card).toBeCloseTo(y + rowHeight, -1);
+      expect(card).toBeLessThan((await till.getByRole('tablist').boundingBox())?.y ?? 0);
+    }
   });
 });

@@ -1,5 +1,5 @@
 import { useSegments } from 'expo-router';
-import { use } from 'react';
+import { type ContextType, createContext, use } from 'react';
 import { type DimensionValue, Platform } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { LayerContext } from '@/components/overlays/layer-context';
@@ -46,8 +46,12 @@ export function useFloatingTabBarClearance(): number {
   return floatingTabBarClearancePx({ isDesktop, firstSegment, showFloatingBar });
 }
 
+/** The layer on which something ends above the bar as a whole, so that nothing in it has to. A sheet opened from there has. */
+export const ClearOfTabBarContext = createContext<ContextType<typeof LayerContext> | undefined>(undefined);
+
 export function useTabBarSafePadding(extra = 0, { includeTabBar = true } = {}): DimensionValue {
   const { bottom } = useSafeAreaInsets();
   const clearance = useFloatingTabBarClearance();
+  if (use(ClearOfTabBarContext) === use(LayerContext)) return 0;
   return tabBarSafePadding(bottom, includeTabBar ? clearance : 0, extra);
 }

@@ -1,10 +1,12 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useEffect, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { useIsInFront } from '@/components/data/in-front';
+import { ClearOfTabBarContext, useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { LayerContext } from '@/components/overlays/layer-context';
 import { Overlay } from '@/components/overlays/Overlay';
 import { PageHead } from '@/components/report/PageHead';
 import { joinPanes } from '@/platform/screen/focus';
@@ -121,6 +123,8 @@ export function MasterDetailShell({
   const selected = hasSelection ? detail : null;
   const showsDetail = isSplit && (hasSelection ? Boolean(detail) : !collapseWhenEmpty);
   const endsWithRows = framed && !showsDetail;
+  const marginBottom = useTabBarSafePadding(12);
+  const layer = use(LayerContext);
   const list = useRef<View>(null);
   const pane = useRef<View>(null);
   useEffect(() => {
@@ -134,7 +138,7 @@ export function MasterDetailShell({
         { backgroundColor: colors.backgroundSoft },
         includeTopSafeArea && !framed && { paddingTop: topSafePadding(insets.top) },
         framed && [styles.frame, { borderColor: colors.surfaceBorder }],
-        endsWithRows && styles.end,
+        endsWithRows && [styles.end, { marginBottom }],
         style,
       ]}
     >
@@ -148,7 +152,7 @@ export function MasterDetailShell({
           masterStyle,
         ]}
       >
-        {master}
+        <ClearOfTabBarContext value={endsWithRows ? layer : undefined}>{master}</ClearOfTabBarContext>
       </View>
       {showsDetail && resizable ? (
         <MasterDetailResizeHandle
@@ -218,7 +222,6 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
   },
   end: {
-    marginBottom: 12,
     borderBottomWidth: 1,
     borderBottomLeftRadius: KIT_RADIUS.card,
     borderBottomRightRadius: KIT_RADIUS.card,

@@ -1,6 +1,6 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
-import { FlatList, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { ChequeDetailPanel } from '@/components/cheques/ChequeDetailPanel';
 import { CrmListDivider, rowMoney } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
@@ -10,10 +10,10 @@ import { MayReadAccounts } from '@/components/debtors/MayReadAccounts';
 import { useOpenCustomer } from '@/components/debtors/use-open-customer';
 import { EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { MasterList } from '@/components/split/MasterList';
 import {
   CHEQUE_FILTER_CHIPS,
   type ChequeFilterId,
@@ -43,7 +43,6 @@ export function ChequesScreen() {
 function Cheques() {
   const { storeId, money, currencyCode } = useOutletMoney();
   const today = useBusinessToday(useStoreTimezone(storeId));
-  const paddingBottom = useTabBarSafePadding(16);
   const params = useLocalSearchParams<{ filter?: string; scope?: string }>();
   const userId = useAuthStore((auth) => auth.user?.id);
   const filter = CHEQUE_FILTER_CHIPS.find(({ id }) => id === params.filter)?.id ?? 'all';
@@ -73,12 +72,10 @@ function Cheques() {
   ));
 
   const list = (
-    <FlatList
+    <MasterList
       data={shown}
       extraData={selected}
       keyExtractor={(row) => row.id}
-      keyboardShouldPersistTaps="handled"
-      contentContainerStyle={{ paddingBottom }}
       ItemSeparatorComponent={CrmListDivider}
       ListEmptyComponent={
         <EmptyState

@@ -1,5 +1,4 @@
 import { useDeferredValue, useState } from 'react';
-import { FlatList } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
@@ -8,10 +7,10 @@ import { MayReadAccounts } from '@/components/debtors/MayReadAccounts';
 import { useDebtorsInScope } from '@/components/debtors/use-sales-rep-job';
 import { buildReportExportMenuItems } from '@/components/documents';
 import { EmptyState } from '@/components/kit';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { ReportScreenLayout } from '@/components/report';
 import { PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { MasterList } from '@/components/split/MasterList';
 import { summarizeCollections } from '@/lib/receivables/follow-up/collections-due';
 import { filterCustomerOutstandingRows } from '@/lib/receivables/follow-up/outstanding';
 import { listCollectionsDue } from '@/services/receivables/debtors';
@@ -31,7 +30,6 @@ function Debtors() {
   const { storeId, money } = useOutletMoney();
   const outletName = useAuthStore((auth) => auth.selectedStore?.name);
   const timezone = useStoreTimezone(storeId);
-  const paddingBottom = useTabBarSafePadding(16);
   const [search, setSearch] = useState('');
   // With the deleted ones, or the total would differ from that of the other lists of debts.
   const debtors = useDebtorsInScope((id, bookScope) =>
@@ -51,12 +49,10 @@ function Debtors() {
   const buildPrintHtml = () => buildDebtorsReportHtml({ outletName, timezone, search, loadedCount, rows, money });
 
   const list = (
-    <FlatList
+    <MasterList
       data={rows}
       extraData={openRow.id}
       keyExtractor={(row) => row.customerId}
-      keyboardShouldPersistTaps="handled"
-      contentContainerStyle={{ paddingBottom }}
       ItemSeparatorComponent={CrmListDivider}
       ListEmptyComponent={<EmptyState icon="wallet-outline" title={noDebtorsText(loadedCount)} />}
       renderItem={({ item }) => (

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { CrmListDivider, CrmStatStrip, crmCountStatItem } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
@@ -8,10 +8,10 @@ import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { PageWithin } from '@/components/navigation/PageWithin';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ConfirmModal } from '@/components/overlays/ConfirmModal';
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, PATTERN_B } from '@/components/split';
+import { MasterList } from '@/components/split/MasterList';
 import { ChangeJobSheet } from '@/components/staff/ChangeJobSheet';
 import { InvitationRow } from '@/components/staff/InvitationRow';
 import { jobWithPacksLabel } from '@/lib/access/job-roles';
@@ -83,7 +83,6 @@ interface MembersProps {
 function Members({ outlet }: MembersProps) {
   const { id: storeId, merchant_id: merchantId = null } = outlet;
   const onBack = useSafeBackHandler();
-  const paddingBottom = useTabBarSafePadding(16);
   const mayAdd = usePermission(storeId).can('staff', 'create');
   const reading = useServerData<Team>(`team:${storeId}`, (_, later) => readTeam(storeId, later), [], hasInvited);
   const [isAdding, setIsAdding] = useState(false);
@@ -171,12 +170,10 @@ function Members({ outlet }: MembersProps) {
             {...PATTERN_B}
             framed
             master={
-              <FlatList
+              <MasterList
                 data={shown}
                 extraData={selectedId}
                 keyExtractor={({ memberId }) => memberId}
-                keyboardShouldPersistTaps="handled"
-                contentContainerStyle={{ paddingBottom }}
                 refreshing={reading.isRefreshing}
                 onRefresh={reading.retry}
                 ItemSeparatorComponent={CrmListDivider}

@@ -1,16 +1,16 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList } from 'react-native';
+import { ActivityIndicator } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { CrmListDivider, CrmStatStrip } from '@/components/crm';
 import { AddCustomerModal } from '@/components/customers';
 import { Loaded } from '@/components/data';
 import { visitCustomer } from '@/components/field';
 import { type AnchoredMenuItem, Banner, EmptyState } from '@/components/kit';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { showErrorToast } from '@/components/overlays/toast';
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import { DetailFrame, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { MasterList } from '@/components/split/MasterList';
 import { buildCustomerDetailHref } from '@/lib/customers/detail-route';
 import { CUSTOMER_UNCLAIMED_BADGE } from '@/lib/customers/owner-book';
 import {
@@ -96,7 +96,6 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
   const { can } = usePermission();
   const params = useLocalSearchParams<{ book?: string; action?: string }>();
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
-  const paddingBottom = useTabBarSafePadding(16);
   const [query, setQuery] = useState('');
   const [filter, setFilter] = useState<CreditFilter>('all');
   const [selection, setSelection] = useState<OwnerBookSelection>(ownerBookSelectionFromBookParam(params.book));
@@ -167,12 +166,10 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
   const summary = page && <CrmStatStrip items={summaryItems(page.balanceSummary, currencyCode)} />;
 
   const master = (
-    <FlatList
+    <MasterList
       data={page?.customers}
       extraData={openRow.id}
       keyExtractor={({ id }) => id}
-      keyboardShouldPersistTaps="handled"
-      contentContainerStyle={{ paddingBottom }}
       windowSize={5}
       onEndReached={loadMore}
       ItemSeparatorComponent={CrmListDivider}

@@ -1,15 +1,15 @@
 import { useEffect, useEffectEvent } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Loaded, useLocalData, useServerData } from '@/components/data';
 import { EmptyState, StatusBadge } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { OrderText } from '@/components/orders/OrderText';
 import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { ReportScreenLayout } from '@/components/report';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { MasterList } from '@/components/split/MasterList';
 import type { FulfillmentBatch } from '@/lib/orders/batches';
 import { BATCH_TABLES, listFulfillmentBatches, listLocalFulfillmentBatches } from '@/services/orders/batches';
 import { useThemeColor } from '@/theme/theme-store';
@@ -32,7 +32,6 @@ export function WarehouseBatchScreen() {
   const viewer = useOrdersViewer();
   const { batches, server } = useBatches(viewer.canView ? viewer.storeId : null);
   const goBack = useSafeBackHandler();
-  const paddingBottom = useTabBarSafePadding();
   const all = batches.data ?? [];
   const openRow = useOpenRow({
     first: all[0]?.id,
@@ -44,13 +43,11 @@ export function WarehouseBatchScreen() {
 
   const open = all.find(({ id }) => id === openRow.id);
   const list = (
-    <FlatList
+    <MasterList
       data={all}
-      keyboardShouldPersistTaps="handled"
       extraData={open}
       keyExtractor={({ id }) => id}
       renderItem={({ item }) => <BatchRow batch={item} isOpen={item === open} onPress={() => openRow.open(item.id)} />}
-      contentContainerStyle={{ paddingBottom }}
       ListEmptyComponent={
         <Loaded from={batches} what="the batches">
           {() => (

@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
-import { FlatList, View } from 'react-native';
+import { View } from 'react-native';
 import { Loaded } from '@/components/data';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
 import { buildReportExportMenuItems } from '@/components/documents';
@@ -12,6 +12,7 @@ import { workStyles } from '@/components/orders/WorkPage';
 import { showErrorToast } from '@/components/overlays/toast';
 import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { MasterList } from '@/components/split/MasterList';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { buildPackingCsv, buildPackingQueueHtml } from '@/lib/orders/packing/documents';
@@ -68,9 +69,8 @@ export function PackingListScreen() {
   const cut = reading.data && reportCutNotice(reading.data, viewer.timezone);
   const openPage = (id: string) => (isSplit ? openRow.open(id) : router.push(packingPageHref(id)));
   const list = (
-    <FlatList
+    <MasterList
       data={pages}
-      keyboardShouldPersistTaps="handled"
       extraData={[open, checklist]}
       keyExtractor={({ id }) => id}
       refreshing={reading.isRefreshing}

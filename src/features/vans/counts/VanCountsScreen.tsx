@@ -1,11 +1,10 @@
-import { FlatList } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { type BadgeTone, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { MasterList } from '@/components/split/MasterList';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { TeamOpsScreenLayout } from '@/components/team-ops';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
@@ -32,7 +31,6 @@ export function VanCountsScreen() {
 
 function Counts() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? null);
-  const paddingBottom = useTabBarSafePadding(16);
   const counts = useServerData(storeId && `van-counts:${storeId}`, () => listVanCounts(storeId ?? ''));
   const timezone = useStoreTimezone(storeId);
   const rows = counts.data ?? [];
@@ -45,12 +43,10 @@ function Counts() {
   });
   const selected = rows.find((row) => row.id === openRow.id);
   const list = (
-    <FlatList
+    <MasterList
       data={rows}
-      keyboardShouldPersistTaps="handled"
       extraData={selected}
       keyExtractor={(row) => row.id}
-      contentContainerStyle={{ paddingBottom }}
       ItemSeparatorComponent={CrmListDivider}
       renderItem={({ item }) => (
         <AvatarListRow

@@ -32,7 +32,8 @@ export function OrderBulkActionBar({
   onAction,
 }: OrderBulkActionBarProps) {
   const colors = useThemeColor();
-  const paddingBottom = useTabBarSafePadding(12);
+  // None is asked of it on a card that ends above the tab bar.
+  const paddingBottom = useTabBarSafePadding(12) || 12;
   const secondary = getSecondaryBulkActions(actions);
   const filled = getPrimaryBulkAction(actions) ?? (isWide ? null : secondary[0]);
   const showMore = () =>
