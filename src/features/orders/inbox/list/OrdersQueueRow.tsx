@@ -63,7 +63,7 @@ export function OrdersQueueRow({
           </OrderText>
           <OrderText as="strong">{isWide || isStacked || full.length <= short.length ? full : short}</OrderText>
         </View>
-        <OrderText as="note">
+        <OrderText as="note" numberOfLines={isStacked ? undefined : 2}>
           <Facts>{queueSubtitleOf(order, timezone)}</Facts>
         </OrderText>
         <View style={styles.line}>
