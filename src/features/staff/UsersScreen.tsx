@@ -108,11 +108,14 @@ function Members({ outlet }: MembersProps) {
   const hasNumber = phoneSearch(wanted);
   const isFound = ({ displayName, username, phone }: StaffMember) =>
     `${displayName} ${username} ${phone ?? ''}`.toLowerCase().includes(wanted) || hasNumber(phone);
-  const listed = filterTeam(members, filter);
-  const shown = listed.filter(isFound);
+  const shown = filterTeam(members, filter).filter(isFound);
   const selected = shown.find(({ memberId }) => memberId === selectedId);
-  // Whoever was removed would open by themselves once a filter lists them again.
-  if (selectedId && !listed.some(({ memberId }) => memberId === selectedId)) setSelectedId(null);
+  const showOnly = (next: TeamFilter) => {
+    setFilter(next);
+    // Whoever was removed would open by themselves. Not before: the device's copy, which stands in for a slow answer,
+    // lacks them for a moment.
+    if (!selected) setSelectedId(null);
+  };
   const counts = { ...countTeam(members, invitations.length), ...(!team?.invitations && { pending: null }) };
   const question = actions.question ? <ConfirmModal {...actions.question} /> : null;
 
@@ -154,7 +157,7 @@ function Members({ outlet }: MembersProps) {
         <View style={styles.head}>
           <HorizontalCarouselScrollView contentContainerStyle={styles.chips}>
             {TEAM_STATUS_CHIPS.map(({ key, label }) => (
-              <FilterChip key={key} label={label} selected={key === filter} onPress={() => setFilter(key)} />
+              <FilterChip key={key} label={label} selected={key === filter} onPress={() => showOnly(key)} />
             ))}
           </HorizontalCarouselScrollView>
           {team ? (
