@@ -79,8 +79,10 @@ export function useServeQueue(orders: OrdersViewer, focusSaleId: string | null, 
     const { ticket } = result;
     const isDone = command.type === 'complete' || !ticket || !(ticket.next || outstandingCentsOf(ticket.money));
     if (result.status === 'applied' && isDone) setFinishedId(ticketId);
-    if (result.status === 'applied' && command.type === 'send_out')
-      setChosen((now) => now && (now.ticket.id === ticketId ? { ...now, isSentOut: true } : now));
+    // Whoever takes the money hands the order over next. Money that comes by a sync leaves a packer's button as it is.
+    const isSentOut = command.type === 'send_out';
+    if (result.status === 'applied' && (isSentOut || command.type === 'settle'))
+      setChosen((now) => now && (now.ticket.id === ticketId ? { ...now, isSentOut } : now));
     if (ticket) setAnswered({ ticket, over: reading.data });
     return result;
   }
