@@ -35,7 +35,7 @@ import { printFreshPaymentReceipt, printPaidSaleReceipt } from './print-account-
 import { CollectFields } from './record/CollectFields';
 import { MayTakePayments } from './record/MayTakePayments';
 import { PaymentAllocationPickScreen } from './record/PaymentAllocationPickScreen';
-import { useCollectEntry } from './record/use-collect-entry';
+import { type CollectTender, useCollectEntry } from './record/use-collect-entry';
 import { useRefreshed } from './record/use-refreshed';
 import { MOMO_PAID_TEXT, WalletSheet } from './record/WalletSheet';
 import { StepSheet } from './StepSheet';
@@ -105,8 +105,16 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const recordedBy = useAuthStore((auth) => auth.user?.id);
   const [charge, setCharge] = useState<{ paymentRef: string; cartSessionId: string } | null>(null);
   const { attempt, isBusy, error, setError } = useAttempt();
-  const amountText = groupedFieldAmount(outstandingCents, currencyCode);
-  const entry = useCollectEntry({ amountText, takesCheques: standsOnAccount });
+  const [feeChoice, setFeeChoice] = useState<boolean | null>(null);
+  // A wallet is prompted for what the sale owes, and a cheque may bounce.
+  const mayBringFee = (tender: CollectTender) =>
+    deliveryFeeCents > 0 && tender !== 'cheque' && (tender === 'cash' || isOnline);
+  const feeAskedWith = (tender: CollectTender) =>
+    mayBringFee(tender) && (feeChoice ?? (tender === 'cash' && sale.isPaidAtTheDoor)) ? deliveryFeeCents : 0;
+  const entry = useCollectEntry({
+    proposal: (tender) => groupedFieldAmount(outstandingCents + feeAskedWith(tender), currencyCode),
+    takesCheques: standsOnAccount,
+  });
   const { values, amountCents } = entry;
   const notes = trimmedText(values.notes);
   const isCheque = values.tender === 'cheque';
@@ -114,13 +122,22 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const isSplit = standsOnAccount && customerId !== null;
   // What is more than a debt on an account stays there.
   const isChangeGiven = values.tender === 'cash' && !standsOnAccount;
-  const [feeChoice, setFeeChoice] = useState<boolean | null>(null);
-  const isFeeTaken = deliveryFeeCents > 0 && (feeChoice ?? isChangeGiven);
-  const takenCents = outstandingCents + (isFeeTaken ? deliveryFeeCents : 0);
-  const changeCents = isChangeGiven ? wholeCents(amountCents - takenCents) : 0;
+  const withFeeCents = outstandingCents + deliveryFeeCents;
+  // Whoever hands over more than a debt and its fee means all of it for the account.
+  const isAllForAccount = standsOnAccount && amountCents > withFeeCents;
+  const hasFeeIn = amountCents >= withFeeCents && !isAllForAccount;
+  const feeCents = hasFeeIn ? feeAskedWith(values.tender) : 0;
+  const paidCents = amountCents - feeCents;
+  const changeCents = isChangeGiven ? wholeCents(paidCents - outstandingCents) : 0;
+
+  function chooseFee(isTaken: boolean) {
+    setFeeChoice(isTaken);
+    // The amount follows, but for a large note that change is given of.
+    if (standsOnAccount || !hasFeeIn) entry.change({ amountText: undefined });
+  }
 
   async function finish(text: string, toHandOverText?: string | null) {
-    if (isFeeTaken) await noteDeliveryFeeTaken(saleId);
+    if (feeCents > 0) await noteDeliveryFeeTaken(saleId);
     onClose();
     if (!toHandOverText) return showSuccessToast(text);
     showAlert('Payment recorded', `${text}\n\n${toHandOverText}`, [{ text: 'Done', style: 'cancel' }]);
@@ -160,7 +177,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       storeId,
       recordedBy,
       notes,
-      amountCents,
+      amountCents: paidCents,
       shownCents: outstandingCents,
       chequeDetails: isCheque ? cheque : null,
       allocationLines: plan?.money.lines,
@@ -214,9 +231,9 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       <PaymentAllocationPickScreen
         account={account}
         reread={async () => (await reread()).account ?? account}
-        offer={{ moneyCents: amountCents, isCheque, useCredit: false }}
+        offer={{ moneyCents: paidCents, isCheque, useCredit: false }}
         saleId={saleId}
-        balanceNote={note}
+        balanceNote={[note, feeCents > 0 && deliveryFeeText(money(feeCents))].filter(Boolean).join(' ')}
         onConfirm={settle}
         onCancel={() => setStep('collect')}
       />
@@ -239,8 +256,8 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       <Note>{note}</Note>
       <CollectFields entry={entry} disabled={isBusy} onSubmit={submit}>
         {isWallet && isOnline ? <Note>{NO_PROMPT_MESSAGE}</Note> : null}
-        {deliveryFeeCents > 0 ? (
-          <DeliveryFeeTaken taken={isFeeTaken} disabled={isBusy} onChange={setFeeChoice} />
+        {mayBringFee(values.tender) ? (
+          <DeliveryFeeTaken taken={feeCents > 0} disabled={isBusy || isAllForAccount} onChange={chooseFee} />
         ) : null}
         {changeCents > 0 ? <FigureRow isMain label="Change" figure={money(changeCents)} /> : null}
       </CollectFields>

@@ -35,8 +35,14 @@ export function areGoodsToCome(status: unknown): boolean {
  */
 export function isPaidLast(status: unknown, method: unknown): boolean {
   const hasLeft = isAtOrPast(parseStage(wordOf(status)), 'shipped');
-  return areGoodsToCome(status) && !(hasLeft && (isOnAccountMethod(method) || isChequeMethod(method)));
+  return areGoodsToCome(status) && !(hasLeft && isOwedLater(method));
 }
+
+const isOwedLater = (method: unknown): boolean => isOnAccountMethod(method) || isChequeMethod(method);
+
+/** Whether money is asked for as an order is handed over, and with it the delivery fee. */
+export const isPaidAtTheDoor = (status: unknown, method: unknown): boolean =>
+  isPaidLast(status, method) && !isOwedLater(method);
 
 /** The place in `STAGE_ORDER`, or -1 for any other word: parse first. */
 export function stageRank(stage: string): number {

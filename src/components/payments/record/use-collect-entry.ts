@@ -21,11 +21,11 @@ export type CollectEntry = ReturnType<typeof useCollectEntry>;
 /** The money that somebody hands over, as it is being typed. */
 export function useCollectEntry(offer: {
   /** Stands there until something else is typed. */
-  amountText?: string;
+  proposal?(tender: CollectTender): string;
   tender?: CollectTender;
   takesCheques?: boolean;
 }) {
-  const { amountText = '', tender: preferred = 'cash', takesCheques = true } = offer;
+  const { proposal = () => '', tender: preferred = 'cash', takesCheques = true } = offer;
   const { storeId } = useOutletMoney();
   const banks = useChequeBanks();
   const { data: enabled = [] } = useLocalData(storeId, [], () => resolveStoreLedgerEnabled(storeId));
@@ -35,9 +35,12 @@ export function useCollectEntry(offer: {
   const tenders: CollectTender[] = ['cash'];
   if (takesCheques && enabled.includes('cheque')) tenders.push('cheque');
   if (enabled.includes('mobile_money')) tenders.push('mobile_money');
-  const opened = { ...start, amountText };
-  const entered: CollectValues = { ...opened, ...typed };
-  const values = { ...entered, tender: tenders.includes(entered.tender) ? entered.tender : 'cash' };
+  const { tender: asked = preferred } = typed;
+  const tender = tenders.includes(asked) ? asked : 'cash';
+  const opened = { ...start, amountText: proposal(tender) };
+  const { amountText = opened.amountText } = typed;
+  const entered: CollectValues = { ...opened, ...typed, amountText };
+  const values = { ...entered, tender };
   const amountCents = parseCollectAmountCents(values.amountText) ?? 0;
   // The wallet's network and number are asked for by its prompt.
   const check = validateCollectInput({ ...values, amountCents, chequeEnabled: true, banksCount: banks.length });

@@ -6,7 +6,7 @@ import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { showInfoToast } from '@/components/overlays/toast';
 import { isPartialSupply } from '@/lib/orders/short-pick';
-import { outstandingCentsOf, serveHeadlineCents } from '@/lib/orders/tickets/money';
+import { serveHeadlineCents } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketAction } from '@/lib/orders/tickets/types';
 import { useThemeColor } from '@/theme/theme-store';
 import type { Serving } from './use-serving';
@@ -44,11 +44,7 @@ export function TicketFooter({ serving, other, onSelect }: FooterProps) {
       <FootRow words={words}>
         {next ? (
           <Button
-            title={
-              next.command.type === 'settle'
-                ? `${next.label} · ${serving.money(outstandingCentsOf(serving.ticket.money))}`
-                : next.label
-            }
+            title={next.command.type === 'settle' ? `${next.label} · ${serving.toTakeText}` : next.label}
             icon={icon(next.icon)}
             disabled={next.blocked !== null}
             loading={serving.running !== null}

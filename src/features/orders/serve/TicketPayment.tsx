@@ -83,7 +83,7 @@ function Collecting({ serving }: { serving: Serving }) {
             key={id}
             label={TENDERS[id].names.order}
             selected={id === tender}
-            onPress={() => serving.enter({ tender: id })}
+            onPress={() => serving.enter({ tender: id, feeTaken: undefined })}
           />
         ))}
       </View>
@@ -101,7 +101,7 @@ function Collecting({ serving }: { serving: Serving }) {
       ) : null}
       {isPrompted || settle === ticket.next ? null : (
         <Button
-          title={`Take ${serving.money(ticket.money.outstandingCents)} now`}
+          title={`Take ${serving.toTakeText} now`}
           variant="secondary"
           disabled={serving.running !== null}
           loading={serving.running === 'settle'}

@@ -5,6 +5,7 @@ import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { askPerson } from '@/components/payments/ask-person';
+import { isPaidAtTheDoor } from '@/lib/orders/fulfillment-stages';
 import { toggled } from '@/lib/orders/report/filters';
 import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketCommand } from '@/lib/orders/tickets/types';
@@ -44,7 +45,11 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
 
   function on(ticket: FulfilmentTicket) {
     const entries = entriesById[ticket.id] ?? NO_ENTRIES;
-    const isFeeTaken = ticket.charges.deliveryFeeCents > 0 && (entries.feeTaken ?? entries.tender === 'cash');
+    const { tender, feeTaken = tender === 'cash' && isPaidAtTheDoor(ticket.fulfillmentStatus, ticket.paymentMethod) } =
+      entries;
+    const { deliveryFeeCents } = ticket.charges;
+    const isFeeTaken = deliveryFeeCents > 0 && feeTaken;
+    const toTake = [outstandingCentsOf(ticket.money), ...(isFeeTaken ? [deliveryFeeCents] : [])];
     const enter = (change: Partial<Entries>) =>
       setEntriesById((all) => ({ ...all, [ticket.id]: { ...(all[ticket.id] ?? NO_ENTRIES), ...change } }));
     const { totalCents, shortSupplyCents: unpaidShortSupplyCents } = ticket.charges;
@@ -78,6 +83,8 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
       ticket,
       canUndo,
       isFeeTaken,
+      /** What the person takes for the order, and beside it for its delivery. */
+      toTakeText: toTake.map(viewer.money).join(' + '),
       running,
       money: viewer.money,
       currencyCode: viewer.currencyCode,

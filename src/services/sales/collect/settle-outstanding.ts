@@ -1,6 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
-import { areGoodsToCome } from '@/lib/orders/fulfillment-stages';
+import { areGoodsToCome, isPaidAtTheDoor } from '@/lib/orders/fulfillment-stages';
 import { isLedgerDebtSaleMethod, ledgerDebtSaleOwedFromSnapshot } from '@/lib/receivables/sale-debt';
 import type { AllocationLine } from '@/lib/sales/allocation/oldest-first';
 import { signedCents } from '@/lib/sales/cents';
@@ -89,6 +89,8 @@ export interface SaleToSettle {
   isOnline: boolean;
   /** Is paid to the shop as well, and is no part of what the sale owes. */
   deliveryFeeCents: number;
+  /** While the goods are still to come, unless it was sold on account or by cheque. */
+  isPaidAtTheDoor: boolean;
 }
 
 export function loadSaleToSettle(saleId: string): Promise<SaleToSettle | null> {
@@ -105,6 +107,7 @@ export function loadSaleToSettle(saleId: string): Promise<SaleToSettle | null> {
       standsOnAccount,
       isOnline: row.origin_platform === 'marketplace',
       deliveryFeeCents: deliveryFeeOf(row),
+      isPaidAtTheDoor: isPaidAtTheDoor(row.fulfillment_status, row.payment_method),
     };
   });
 }
