@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setApiBaseUrlForTests } from '@/constants/api';
 import { LIVE_WEB_DOMAINS, STAGING_API_URL } from '@/constants/deployment';
+import { localServerUrl } from '@/platform/local-server';
 import {
   captureVisitCoords,
   DEV_GPS_PRESETS,
@@ -58,11 +59,17 @@ describe('a field visit', () => {
     expect(await captureVisitCoords(null, async () => fix, 5)).toBe(fix);
   });
 
-  it('gets one where the page comes from a local server, and none from an unknown one', async () => {
-    vi.stubGlobal('window', { location: { hostname: '192.168.1.5', search: '', origin: 'http://192.168.1.5:3001' } });
-    vi.stubGlobal('document', {});
-    setApiBaseUrlForTests('http://192.168.1.5:3001');
-    expect((await attempts())[2]).not.toBeNull();
+  it.each([
+    ['localhost', true],
+    ['192.168.1.5', true],
+    ['172.31.0.5', true],
+    ['172.32.0.5', false],
+    ['10.0.0.shop.example', false],
+    ['pos.shop.example', false],
+  ])('gets one where page and server share %s: %s', async (hostname, isGiven) => {
+    open(hostname);
+    setApiBaseUrlForTests(localServerUrl() ?? '');
+    expect((await attempts())[2] !== null).toBe(isGiven);
     setApiBaseUrlForTests('https://api.elsewhere.example');
     expect((await attempts())[2]).toBeNull();
   });

@@ -45,9 +45,16 @@ export function isLiveWebHost(): boolean {
   return LIVE_WEB_DOMAINS.some((domain) => host === domain || host.endsWith(`.${domain}`));
 }
 
-/** Many computers know no position at all, and browsers tell none to a page on plain http: the local server allows it too. */
+const PRIVATE_ADDRESS =
+  /^https?:\/\/(localhost|\[::1\]|(127|10)(\.\d+){3}|192\.168(\.\d+){2}|172\.(1[6-9]|2\d|3[01])(\.\d+){2})(:\d+)?$/;
+
+/**
+ * Many computers know no position at all, and browsers tell none to a page on plain http: the local server allows it too.
+ * A shop's own server may share the page's address as well, but that is a public one.
+ */
 export function shouldUseDevGpsFallback(): boolean {
-  return !isLiveWebHost() && (isDevEnvironment() || API_BASE_URL === localServerUrl());
+  const isLocalServer = API_BASE_URL === localServerUrl() && PRIVATE_ADDRESS.test(API_BASE_URL);
+  return !isLiveWebHost() && (isDevEnvironment() || isLocalServer);
 }
 
 function clampIndex(index: number): number {
