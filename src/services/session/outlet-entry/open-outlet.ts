@@ -1,13 +1,13 @@
 import { withUnbrickRetry } from '@/db/faults/unbrick-local-sqlite';
-import { deviceAuthRequiresWall, deviceDenialReason } from '@/lib/access/device-access';
+import { deviceAuthRequiresWall, deviceDenialReason, isMembershipLossReason } from '@/lib/access/device-access';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { ApiError } from '@/lib/api/api-error';
+import { ApiError, refusedWith } from '@/lib/api/api-error';
 import { isAbortError, throwIfAborted } from '@/lib/async/abort';
 import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { isOnline } from '@/lib/network';
 import { getSessionTokenStoreId } from '@/lib/session/session-token';
 import { authService } from '@/services/access/auth';
-import { readMemberStanding } from '@/services/access/membership';
+import { readMemberStanding, recordMembershipLoss } from '@/services/access/membership';
 import { seedOfflineMembershipsForUser } from '@/services/access/offline-passcode';
 import { clearSessionStateOnStoreSwitch } from '@/services/session/cleanup';
 import { closeForbiddenOutlet } from '@/services/session/open-outlet';
@@ -54,6 +54,9 @@ export async function openOutlet(storeId: string, options: OpenOutletOptions = {
     const isKnown = hasCopy && (await readMemberStanding(storeId, currentUserId())) !== 'unknown';
     return await openWithServer(storeId, options, isKnown ? withinServerWait : (call) => call);
   } catch (error) {
+    // Or the copy would open for them as soon as there is no line.
+    if (refusedWith(error, 403) && isMembershipLossReason(error.reason))
+      await recordMembershipLoss(currentUserId(), storeId, error.reason);
     if (options.force || !isHiccup(error) || !copy.store || !copy.metadata) throw error;
     // The copy would tell them that they have no access, which nobody has said.
     if ((await readMemberStanding(storeId, currentUserId())) === 'unknown') throw error;

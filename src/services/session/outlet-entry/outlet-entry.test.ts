@@ -6,7 +6,9 @@ import { toStoreMembershipSummaries } from '@/lib/landing/post-login';
 import { authService, invalidateUserStoresCache } from '@/services/access/auth';
 import { loadCachedPermissions } from '@/services/access/permissions';
 import { runHeadlessAutoBootstrap } from '@/services/sync/anomalies/headless-bootstrap';
+import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
+import { forgetLastBootstrapTime } from '@/services/sync/store/stamps';
 import { useAuthStore } from '@/stores/auth-store';
 import { failOutletLaunch, succeedOutletLaunch, useOutletLaunchStore } from '@/stores/outlet-launch-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
@@ -304,6 +306,17 @@ describe('the copy on the device', () => {
     expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false, status: 'fresh' });
     download.mockRejectedValueOnce(new ApiError('You no longer work here.', 403, undefined, {}));
     await expect(openOutlet(storeId)).rejects.toThrow('You no longer work here.');
+  });
+
+  it('serves nobody whom the server refuses as it is asked what it has lost', async () => {
+    await signInAt(storeId);
+    await forgetLastBootstrapTime(storeId);
+    vi.spyOn(syncService, 'hasSentChanges').mockResolvedValue(true);
+    const body = { error: 'You no longer work here.', reason: 'suspended' };
+    till.server.faults.always(/bootstrap\/status$/, { kind: 'status', status: 403, body });
+    await expect(openOutlet(storeId)).rejects.toThrow(body.error);
+    goOffline();
+    await expect(openOutlet(storeId)).rejects.toThrow('You have no access to this outlet');
   });
 
   it.each([

@@ -298,9 +298,13 @@ describe('downloading an outlet', () => {
       expect([sync.mock.calls.length, snapshots()]).toEqual([syncs, downloads]);
     });
 
-    test('a page of something in between is no answer', async () => {
-      server.faults.next(/bootstrap\/status$/, { kind: 'not-json' });
-      await expect(storeService.fetchBootstrapStatus(storeId)).rejects.toThrow('Bootstrap status failed (200)');
+    test.each([
+      ['a page of something in between', 200, { kind: 'not-json' }],
+      ['a server in trouble', 500, { kind: 'status', status: 500, body: { error: 'Down.' } }],
+    ] as const)('%s is no answer', async (_what, status, fault) => {
+      server.faults.next(/bootstrap\/status$/, fault);
+      const nothingSaid = { message: `Bootstrap status failed (${status})`, payload: undefined };
+      await expect(storeService.fetchBootstrapStatus(storeId)).rejects.toMatchObject(nothingSaid);
     });
 
     test('once everything is sent the server is asked again', async () => {

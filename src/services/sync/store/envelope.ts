@@ -145,7 +145,7 @@ function parseBody(text: string, status: number): ServerRow {
   throw new ApiError(`Invalid bootstrap response (${status}).`, status);
 }
 
-function refusal(status: number, body: ServerRow): ApiError {
+export function refusal(status: number, body: ServerRow): ApiError {
   if (status === 401) console.warn('[StoreService] Bootstrap 401 — keeping local session');
   const reason = typeof body.reason === 'string' ? body.reason : undefined;
   const instruction = SAYS_WHAT_TO_DO.includes(reason ?? '') && typeof body.message === 'string' ? body.message : null;

@@ -7,7 +7,7 @@ import { filledText, readRecord } from '@/lib/values/server-row';
 import { authService } from '@/services/access/auth';
 import { getLastSuccessfulSyncAtMs } from '@/services/sync/background-sync/pull/times';
 import { type LostTime, readLostTimes, syncService } from '@/services/sync/outbox';
-import { withMoreChances } from './envelope';
+import { refusal, withMoreChances } from './envelope';
 import { outletPath, snapshotAccess, withQuery } from './server-access';
 import { getLastBootstrapTime } from './stamps';
 
@@ -91,7 +91,10 @@ export async function fetchBootstrapStatus(
     'The bootstrap status check timed out. Please check your connection and try again.',
     async (exchangeSignal) => {
       const response = await fetch(url, { headers, signal: exchangeSignal });
-      const answer = response.ok ? readRecord(await response.text()) : null;
+      const isRefused = response.status === 403;
+      const answer = response.ok || isRefused ? readRecord(await response.text()) : null;
+      // Whoever may not come in hears it from the server. No other failure says anything of them, and shuts no outlet.
+      if (answer && isRefused) throw refusal(response.status, answer);
       // A page of something between here and the server must not pass for "nothing to do".
       if (!answer) throw new ApiError(`Bootstrap status failed (${response.status})`, response.status);
       return {
