@@ -100,12 +100,20 @@ function outdatedStep(table: string, sent: Row, operation: Operation, books: Boo
   const closes = STATES.some((column) => isClosed(sent[column]));
   // The cancel or void has come by itself, and was refused.
   if (isSale && closes) return {};
-  const isStep = stageRank(String(sent.fulfillment_status)) >= (isSale ? 0 : 1) && !closes;
+  const hasSale = !isSale && rowOf('sales', id, operation, books) !== undefined;
+  const rank = stageRank(String(sent.fulfillment_status));
+  const isStep = rank >= (isSale || hasSale ? 0 : 1) && !closes;
   if (!isStep || losesStoreCredit(before, sent, books)) return undefined;
   const known = isSale ? books.store.rowAt(table, id, version) : undefined;
   const said = (value: unknown) => (!value || value === 'unset' || value === 'not_applicable' ? null : value);
   const differs = (a: Row | undefined, b: Row) => (column: string) => said(a?.[column]) !== said(b[column]);
   const edited = EDITS.filter(differs(before, sent)).filter((column) => !known || differs(known, sent)(column));
+  if (hasSale) {
+    // What was edited comes with the sale as well, and is taken or asked about there. Only the day doesn't: it may be the
+    // old one, which a device sends with whatever it has edited.
+    const isOtherDay = Boolean(sent.expected_delivery_at) && differs(before, sent)('expected_delivery_at');
+    return isOtherDay && (edited.length > 0 || rank === 0) ? undefined : visitIn(sent, before);
+  }
   if (!known ? edited.length > 0 : edited.some(differs(known, before))) return undefined;
   const mayEdit = may(operation.member, 'orders:update');
   const taken = edited.filter((column) => mayEdit || !DELIVERY_MONEY.includes(column));
