@@ -84,6 +84,9 @@ function handOver(id: string, sent: Row, { store, write }: Books) {
 /** What a device may have edited beside the stage. Only where two devices edited the same, a person has to decide. */
 const EDITS = ['delivery_settlement', 'delivery_payment_status', 'shipping_cents', 'notes'];
 
+const said = (value: unknown) => (!value || value === 'unset' || value === 'not_applicable' ? null : value);
+const differs = (a: Row | undefined, b: Row) => (column: string) => said(a?.[column]) !== said(b[column]);
+
 /**
  * A step on an order that a colleague has changed meanwhile. That is everyday work in a team, and no conflict. Gives what
  * the device has edited besides; undefined for anything else.
@@ -95,29 +98,31 @@ function outdatedStep(table: string, sent: Row, operation: Operation, books: Boo
   const version = Number(payload.version);
   if (!(version > 0 && books.store.changedByOthers(table, id, version, deviceId))) return undefined;
   if (standingOfOrder(books.store, id) === 'cancelled') return {};
-  // A device raises the version of an order itself, so what it knew of one can't be told.
   const isSale = table === 'sales';
   const closes = STATES.some((column) => isClosed(sent[column]));
   // The cancel or void has come by itself, and was refused.
   if (isSale && closes) return {};
-  const hasSale = !isSale && rowOf('sales', id, operation, books) !== undefined;
+  if (closes || losesStoreCredit(before, sent, books)) return undefined;
   const rank = stageRank(String(sent.fulfillment_status));
-  const isStep = rank >= (isSale || hasSale ? 0 : 1) && !closes;
-  if (!isStep || losesStoreCredit(before, sent, books)) return undefined;
+  if (!isSale && rank >= 0 && rowOf('sales', id, operation, books))
+    return isDayInQuestion(before, sent, rank > 0) ? undefined : {};
+  if (rank < (isSale ? 0 : 1)) return undefined;
+  // A device raises the version of an order itself, so what it knew of one can't be told.
   const known = isSale ? books.store.rowAt(table, id, version) : undefined;
-  const said = (value: unknown) => (!value || value === 'unset' || value === 'not_applicable' ? null : value);
-  const differs = (a: Row | undefined, b: Row) => (column: string) => said(a?.[column]) !== said(b[column]);
   const edited = EDITS.filter(differs(before, sent)).filter((column) => !known || differs(known, sent)(column));
-  if (hasSale) {
-    // What was edited comes with the sale as well, and is taken or asked about there. Only the day doesn't: it may be the
-    // old one, which a device sends with whatever it has edited.
-    const isOtherDay = Boolean(sent.expected_delivery_at) && differs(before, sent)('expected_delivery_at');
-    return isOtherDay && (edited.length > 0 || rank === 0) ? undefined : visitIn(sent, before);
-  }
   if (!known ? edited.length > 0 : edited.some(differs(known, before))) return undefined;
   const mayEdit = may(operation.member, 'orders:update');
   const taken = edited.filter((column) => mayEdit || !DELIVERY_MONEY.includes(column));
   return { ...pickColumns(sent, taken), ...visitIn(sent, before) };
+}
+
+/**
+ * What was edited comes with an order's sale as well, and is taken or asked about there. Only the day comes with the order
+ * alone. A step may set it; beside an edit, or without a step, it may be the old one.
+ */
+function isDayInQuestion(before: Row, sent: Row, isStep: boolean): boolean {
+  const isStepAlone = isStep && !EDITS.some(differs(before, sent));
+  return Boolean(sent.expected_delivery_at) && differs(before, sent)('expected_delivery_at') && !isStepAlone;
 }
 
 /** The field visit on which an order was handed over: the first one holds. */

@@ -91,6 +91,17 @@ it.each([
   expect(store.get(entity_type, saleId)).toMatchObject(others);
 });
 
+it('takes the day on which an online order leaves, also where a colleague has changed something else in it', async () => {
+  const saleId = await openOnlineOrder('packed');
+  await confirmDeliveryDate(saleId, new Date('2027-01-07'));
+  const { store } = server();
+  for (const department_name of ['Kitchen', 'Bar'])
+    store.change({}, (write) => write.put('orders', { id: saleId, department_name }));
+  await runSyncCycle('manual');
+  expect(await readAsked()).toEqual([]);
+  expect(store.get('orders', saleId)?.expected_delivery_at).toBe('2027-01-07T12:00:00.000Z');
+});
+
 it.each(['placed', 'packed', 'shipped'] as const)(
   'keeps the new day of an online order (%s) whose fee a phone marks without a line',
   async (stage) => {
