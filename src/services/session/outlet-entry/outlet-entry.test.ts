@@ -312,9 +312,16 @@ describe('the copy on the device', () => {
     await signInAt(storeId);
     await forgetLastBootstrapTime(storeId);
     vi.spyOn(syncService, 'hasSentChanges').mockResolvedValue(true);
-    const body = { error: 'You no longer work here.', reason: 'suspended' };
-    till.server.faults.always(/bootstrap\/status$/, { kind: 'status', status: 403, body });
-    await expect(openOutlet(storeId)).rejects.toThrow(body.error);
+    const refuse = (reason: string) => {
+      till.server.faults.clear();
+      const body = { error: 'You no longer work here.', reason };
+      till.server.faults.always(/bootstrap\/status$/, { kind: 'status', status: 403, body });
+    };
+    // That stops the sync of a device, and not its till.
+    refuse('device_pending');
+    expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false });
+    refuse('suspended');
+    await expect(openOutlet(storeId)).rejects.toThrow('You no longer work here.');
     goOffline();
     await expect(openOutlet(storeId)).rejects.toThrow('You have no access to this outlet');
   });

@@ -1,6 +1,7 @@
 import { API_BASE_URL } from '@/constants/api';
 import { withLocalDb } from '@/db';
 import { getOplogCursor } from '@/db/marks/oplog-cursor';
+import { isMembershipLossReason } from '@/lib/access/device-access';
 import { ApiError } from '@/lib/api/api-error';
 import { runFetchWithAbortTimeout, throwIfAborted } from '@/lib/async/abort';
 import { filledText, readRecord } from '@/lib/values/server-row';
@@ -91,12 +92,12 @@ export async function fetchBootstrapStatus(
     'The bootstrap status check timed out. Please check your connection and try again.',
     async (exchangeSignal) => {
       const response = await fetch(url, { headers, signal: exchangeSignal });
-      const isRefused = response.status === 403;
-      const answer = response.ok || isRefused ? readRecord(await response.text()) : null;
-      // Whoever may not come in hears it from the server. No other failure says anything of them, and shuts no outlet.
-      if (answer && isRefused) throw refusal(response.status, answer);
+      const answer = readRecord(await response.text());
+      // Whoever may not come in hears it from the server. No other failure says anything of them, and shuts no outlet: a
+      // device that waits to be let in sells on without a sync.
+      if (response.status === 403 && answer && isMembershipLossReason(answer.reason)) throw refusal(403, answer);
       // A page of something between here and the server must not pass for "nothing to do".
-      if (!answer) throw new ApiError(`Bootstrap status failed (${response.status})`, response.status);
+      if (!response.ok || !answer) throw new ApiError(`Bootstrap status failed (${response.status})`, response.status);
       return {
         incremental_ok: answer.incremental_ok === true,
         snapshot_required: answer.snapshot_required === true,
