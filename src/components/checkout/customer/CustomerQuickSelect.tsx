@@ -21,6 +21,8 @@ const BALANCES_SETTLE_MS = 300;
 interface CustomerQuickSelectProps {
   visible: boolean;
   onClose(): void;
+  /** The list has led to a page, and is closed. */
+  onLeave?(): void;
   onSelect(customer: Customer): void;
   storeId: string;
   currencyCode: string;
@@ -96,6 +98,7 @@ function Picker({
   excludeDefault,
   onSelect,
   onClose,
+  onLeave,
 }: CustomerQuickSelectProps) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
@@ -156,6 +159,10 @@ function Picker({
         storeId={storeId}
         searchedFor={query}
         onClose={() => setIsAdding(false)}
+        onLeave={() => {
+          onClose();
+          onLeave?.();
+        }}
         onSuccess={pick}
       />
     </View>

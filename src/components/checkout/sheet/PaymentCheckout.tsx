@@ -83,6 +83,7 @@ function OpenSheet(props: PaymentCheckoutProps) {
         currentCustomer={sale.customer}
         onSelect={sheet.takeCustomer}
         onClose={sheet.stopPicking}
+        onLeave={props.onClose}
       />
       {question ? (
         <ConfirmModal

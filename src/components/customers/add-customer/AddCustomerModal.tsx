@@ -29,6 +29,8 @@ interface AddCustomerModalProps {
   searchedFor?: string;
   closeOnBrowserBack?: boolean;
   onClose(): void;
+  /** The form has led to a page, which must not open under whatever the form lies over. */
+  onLeave?(): void;
   /** `existing`: the number's holder was chosen, and nobody added. */
   onSuccess(customer: Customer, options?: { existing: true }): void;
 }
@@ -44,7 +46,7 @@ function titleOf(picker: Picker | null, { partyType, institution }: Draft): stri
   return picker === 'rep' ? 'Assign Sales Rep' : 'Add Customer';
 }
 
-function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess }: AddCustomerModalProps) {
+function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onLeave, onSuccess }: AddCustomerModalProps) {
   const userId = useAuthStore((state) => state.user?.id);
   const isField = useWorkspaceModeStore((state) => state.mode === 'field');
   const { role, gateRole, can } = usePermission(storeId);
@@ -67,6 +69,7 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess
     if (!customer || customer.is_active) return finish(customer, { existing: true });
     // Nobody is sold to by the way who was switched off on purpose.
     onClose();
+    onLeave?.();
     router.push(buildCustomerDetailHref(id));
   };
   const save = async () => finish(await form.save({ role, mayManageCredit }));
