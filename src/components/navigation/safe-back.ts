@@ -37,6 +37,11 @@ export function replaceWhenIdle(href: string, then?: () => void): void {
   });
 }
 
+export interface DropOptions {
+  /** False for what may not come in the end: the work goes only with the page itself. */
+  drops?: boolean;
+}
+
 /**
  * Runs what leads away from the page in front, unless the person decides to stay. Closing a page `within` it asks only for
  * what was typed there; a menu asks for all.
@@ -50,15 +55,15 @@ export function leavePage(go: () => void, within?: object): void {
 }
 
 /** It comes after every other question, as whoever agrees has their work dropped. */
-export const mayLeavePage = (): Promise<boolean> => mayDrop([...heldPages()]);
+export const mayLeavePage = (options?: DropOptions): Promise<boolean> => mayDrop([...heldPages()], options);
 
 /** Once for each page, whatever was typed there. A second press asks anew, which answers the open question with "Stay". */
-async function mayDrop(asked: readonly LeaveHold[]): Promise<boolean> {
+async function mayDrop(asked: readonly LeaveHold[], { drops = true }: DropOptions = {}): Promise<boolean> {
   for (const holds of groupBy(asked, ({ path }) => path.at(-1) ?? 'outermost').values()) {
     const messages = new Set(holds.map(({ message }) => message()));
     if (!(await holds[0]?.ask([...messages].join(' ')))) return false;
   }
-  for (const { drop } of asked) drop();
+  if (drops) for (const { drop } of asked) drop();
   return true;
 }
 

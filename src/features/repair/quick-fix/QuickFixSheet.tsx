@@ -19,8 +19,8 @@ export function QuickFixSheet({ isHidden }: { isHidden: boolean }) {
 
   async function start() {
     setRun({ kind, step: 'Starting fix…' });
-    // The other fixes say themselves what they replace.
-    if (kind === 'update_app' && !(await mayEndSession())) return setRun(null);
+    // The other fixes say themselves what they replace. Only the restart takes what is typed: no update may come.
+    if (kind === 'update_app' && !(await mayEndSession({ drops: false }))) return setRun(null);
     const result = await runQuickFixAction(kind, (_phase, step) => setRun({ kind, step }), storeId);
     setRun(result.ok ? null : { kind, error: result.error });
     if (result.ok && !result.reloading) showSuccessToast(DONE);
