@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { test as base, expect, openAddress, PHONE } from './fixtures';
+import { test as base, expect, goTo, openAddress, PHONE } from './fixtures';
 import { addToCart, button, nextCustomer, paymentSheet, receipt, showCart } from './selling';
 import { signIn, signOut, unlock } from './sign-in';
 
@@ -124,7 +124,8 @@ async function createStore(page: Page): Promise<void> {
 }
 
 async function addProduct(page: Page, name: string): Promise<void> {
-  await openAddress(page, '/product/create');
+  await openAddress(page, '/store');
+  await button(page, 'One by one').click();
   await button(page, 'Skip to About').click();
   await field(page, 'Product name').fill(name);
   await button(page, 'Next: Price').click();
@@ -134,7 +135,7 @@ async function addProduct(page: Page, name: string): Promise<void> {
   await button(page, /^I only sell one size/).click();
   await field(page, 'Pieces').fill('20');
   await button(page, 'Save').click();
-  await expect(page).not.toHaveURL(/product\/create/);
+  await expect(page).toHaveURL(/\/store$/);
 }
 
 test('a stranger opens a shop and sells, through mistakes and lost answers, and gets in again offline', async ({
@@ -170,7 +171,7 @@ test('a stranger opens a shop and sells, through mistakes and lost answers, and 
   await expect(page).toHaveURL(/\/(home|store)$/);
 
   await addProduct(page, 'Gari 1 kg');
-  await openAddress(page, '/store');
+  await goTo(page, `${server.url}/store`, OWNER);
   await button(page, 'Skip for Now').click();
   await addToCart(page, { name: 'Gari 1 kg' });
   await showCart(page);

@@ -26,6 +26,7 @@ import { ALL_CATEGORIES, filterProducts } from './catalog/register-product';
 import { useLiveCatalog } from './catalog/use-live-catalog';
 import { CategoryChips } from './chrome/CategoryChips';
 import { ModeBanner } from './chrome/ModeBanner';
+import { OwnProductsNotice } from './chrome/OwnProductsNotice';
 import { PrinterAttentionBanner } from './chrome/PrinterAttentionBanner';
 import { RegisterHeader } from './chrome/RegisterHeader';
 import { StorefrontSellingFromLine } from './chrome/StorefrontSellingFromLine';
@@ -159,6 +160,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
       />
       <TillDayBar storeId={storeId} />
       <ModeBanner isCartInSight={isCartInSight} />
+      {isVan || products.length === 0 ? null : <OwnProductsNotice storeId={storeId} />}
       <PrinterAttentionBanner isCovered={isCovered} />
       <TillFiscalOutletBanner mayMove={isCovered} style={styles.fiscal} />
       <StorefrontSellingFromLine storeId={storeId} userId={userId} />

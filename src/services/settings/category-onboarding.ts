@@ -95,6 +95,12 @@ const isSetupDue = (storeId: string) =>
     );
   });
 
+const hasOwnProducts = (storeId: string) =>
+  withLocalDb(
+    async (db) =>
+      (await db.getFirstAsync(`SELECT 1 FROM ${await productsOf(db, storeId)} LIMIT 1`, [storeId])) !== null,
+  );
+
 const note = (
   storeId: string,
   column: 'category_setup_skipped' | 'category_setup_completed_at',
@@ -109,6 +115,7 @@ export const categoryOnboardingService = {
   getStatus,
   readToClassify,
   isSetupDue,
+  hasOwnProducts,
   getProductCounts: (storeId: string) => withLocalDb((db) => countStoreProducts(db, storeId)),
   markSetupSkipped: (storeId: string) => note(storeId, 'category_setup_skipped', 1),
 

@@ -50,5 +50,13 @@ const styles = StyleSheet.create({
   },
   message: { flexGrow: 1, flexBasis: 200, flexDirection: 'row', alignItems: 'center', gap: 12 },
   words: { flex: 1 },
-  buttons: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  buttons: {
+    flexShrink: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    alignItems: 'center',
+    alignContent: 'center',
+    gap: 8,
+  },
 });
