@@ -10,6 +10,7 @@ import { TAB_SCREEN_LIST_PADDING_BOTTOM, useShowsFloatingTabBar } from '@/compon
 import { showWarningToast } from '@/components/overlays/toast';
 import { TillFiscalOutletBanner } from '@/components/receipts/TillFiscalOutletBanner';
 import { useScan } from '@/components/shortcuts';
+import { NO_SELLING_JOB } from '@/lib/access/may-sell';
 import { isSaleInFront } from '@/lib/cart/mid-sale';
 import { tillProductColumns } from '@/lib/cart/till-layout';
 import { articlesBySku, severalHaveCode } from '@/lib/catalog/product-search';
@@ -26,6 +27,7 @@ import { ALL_CATEGORIES, filterProducts } from './catalog/register-product';
 import { useLiveCatalog } from './catalog/use-live-catalog';
 import { CategoryChips } from './chrome/CategoryChips';
 import { ModeBanner } from './chrome/ModeBanner';
+import { NoSellingNotice } from './chrome/NoSellingNotice';
 import { OwnProductsNotice } from './chrome/OwnProductsNotice';
 import { PrinterAttentionBanner } from './chrome/PrinterAttentionBanner';
 import { RegisterHeader } from './chrome/RegisterHeader';
@@ -160,6 +162,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
       />
       <TillDayBar storeId={storeId} />
       <ModeBanner isCartInSight={isCartInSight} />
+      {blockMessage === NO_SELLING_JOB ? <NoSellingNotice /> : null}
       {isVan || products.length === 0 ? null : <OwnProductsNotice storeId={storeId} />}
       <PrinterAttentionBanner isCovered={isCovered} />
       <TillFiscalOutletBanner mayMove={isCovered} style={styles.fiscal} />
