@@ -13,7 +13,7 @@ import { openLargeTill } from './large-till';
 import { judge, print } from './report';
 import { untilChanged } from './until-changed';
 
-const MOST_MS = { opening: 1500, tap: 100, letter: 100, scan: 50, 'next customer': 300 };
+const MOST_MS = { opening: 1500, tap: 100, letter: 100, 'mistyped name': 100, scan: 50, 'next customer': 300 };
 type Wait = keyof typeof MOST_MS;
 
 const SLOWER_CPU = 4;
@@ -59,13 +59,22 @@ async function measureWaits(rounds: number): Promise<[Wait, number][]> {
   const opening = await openRegister();
   // The first tiles sell at once; a search or a scan needs the whole catalogue.
   while (catalogueLoads === loadsBefore) await page.waitForEvent('console');
-  const times: Record<Wait, number[]> = { opening: [opening], tap: [], letter: [], scan: [], 'next customer': [] };
+  const times: Record<Wait, number[]> = {
+    opening: [opening],
+    tap: [],
+    letter: [],
+    'mistyped name': [],
+    scan: [],
+    'next customer': [],
+  };
   for (let round = 0; round < rounds; round++) {
     const search = page.getByRole('searchbox');
     times.letter.push(await untilChanged(page, TILES, () => search.press('vtsk'.charAt(round % 4))));
     await openChooser(round % 6);
     times.tap.push(await untilChanged(page, TOTAL, () => button(page, 'Add Piece').click()));
     await closeChooser();
+    await untilChanged(page, TILES, () => search.fill('densu'));
+    times['mistyped name'].push(await untilChanged(page, '[aria-live]', () => search.press('u')));
     await search.fill('');
     times.scan.push(await scan(round));
     times['next customer'].push(await payCash());

@@ -103,6 +103,19 @@ test.describe('at a counter', () => {
     await expect(button(till, `Add ${SUGAR.name}`)).toBeVisible();
   });
 
+  test('Enter after a mistyped name rings up nothing, and leaves the similar ones to choose from', async ({ till }) => {
+    await till.getByRole('searchbox').fill('suger');
+    await expect(till.getByText(/similar names/)).toBeVisible();
+    await till.getByRole('searchbox').press('Enter');
+    await expect(till.getByText('No product has the code suger.')).toBeVisible();
+    await expect(total(till)).toContainText('₵0.00');
+    await button(till, `Add ${SUGAR.name}`).click();
+    await expect(total(till)).toContainText('18.00');
+    await scan(till, COCOA.barcode);
+    await expect(total(till)).toContainText('63.00');
+    await expect(till.getByText(/similar names/)).toBeHidden();
+  });
+
   test('a car maker’s number that two makes have is told, and rings up neither', async ({ till, server }) => {
     server.store.change({}, (write) => {
       write.put('products', { id: COCOA.id, name: 'Toyota Brake pad', sku: '04465-02221' });

@@ -6,6 +6,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { AppText } from '@/components/base/Text';
 import { TillDayBar } from '@/components/cash-up/CashierDayBar';
 import { EmptyState } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { TAB_SCREEN_LIST_PADDING_BOTTOM, useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
 import { showWarningToast } from '@/components/overlays/toast';
 import { TillFiscalOutletBanner } from '@/components/receipts/TillFiscalOutletBanner';
@@ -23,7 +24,7 @@ import { getObservedPathname } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
 import { cartNews } from './cart/cart-news';
 import type { RegisterScope } from './catalog/read-catalog';
-import { ALL_CATEGORIES, filterProducts } from './catalog/register-product';
+import { ALL_CATEGORIES, filterProducts, similarProducts } from './catalog/register-product';
 import { useLiveCatalog } from './catalog/use-live-catalog';
 import { CategoryChips } from './chrome/CategoryChips';
 import { ModeBanner } from './chrome/ModeBanner';
@@ -67,7 +68,9 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
   // A counter's scanner types a dozen digits in a moment: the field keeps up, and the grid follows when it can.
   const query = useDeferredValue(search);
   const category = categories.includes(chosenCategory) ? chosenCategory : ALL_CATEGORIES;
-  const shown = filterProducts(products, query, category);
+  const found = filterProducts(products, query, category);
+  const similar = found.length > 0 || category !== ALL_CATEGORIES ? [] : similarProducts(products, query);
+  const shown = found.length > 0 ? found : similar;
   const isNarrowed = query.trim() !== '' || category !== ALL_CATEGORIES;
   const isWaiting = status === 'loading' || (status === 'partial' && isNarrowed);
   const showsScanner = isScanning && status === 'ready';
@@ -115,12 +118,14 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
     // What is scanned while the products still load is rung up as soon as they are there.
     if (status !== 'ready' && !(await catalog.whenWhole())) return leaveField();
     const isCode = catalog.byCode(text) !== undefined;
-    const [only, ...others] = isCode ? [] : filterProducts(catalog.state.getState().products, text, ALL_CATEGORIES);
+    const { products: all } = catalog.state.getState();
+    const [only, ...others] = isCode ? [] : filterProducts(all, text, ALL_CATEGORIES);
+    const isSimilar = !isCode && !isScanned && !only && similarProducts(all, text).length > 0;
     // Digits come from a scanner, which mustn't ring up whatever has them in its name. Whoever goes by its beep is told.
     const isUnknownCode = isScanned || !/\D/.test(text.trim()) || isOfSeveral(text);
-    if (only && (others.length > 0 || isUnknownCode)) {
+    if (isSimilar || (only && (others.length > 0 || isUnknownCode))) {
       setSearch((typedSince) => typedSince || text);
-      if (isUnknownCode) showWarningToast(notFound(text));
+      if (isSimilar || isUnknownCode) showWarningToast(notFound(text));
       return;
     }
     // First: a dialog gives the focus back to where it was.
@@ -168,6 +173,11 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
       <TillFiscalOutletBanner mayMove={isCovered} style={styles.fiscal} />
       <StorefrontSellingFromLine storeId={storeId} userId={userId} />
       <CategoryChips categories={categories} selected={category} onSelect={setCategory} />
+      {similar.length > 0 && !isWaiting ? (
+        <Hint aria-live="polite" style={styles.similar}>
+          Nothing has this name. These are similar names:
+        </Hint>
+      ) : null}
       {status === 'failed' ? (
         <EmptyState
           icon="alert-circle-outline"
@@ -247,5 +257,6 @@ function NoProducts({ isVan, isSearching, onWiden }: { isVan: boolean; isSearchi
 const styles = StyleSheet.create({
   pane: { flex: 1, minWidth: 0 },
   fiscal: { marginHorizontal: 16, marginTop: 8 },
+  similar: { paddingHorizontal: 16, paddingTop: 8, paddingBottom: 4 },
   loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 },
 });

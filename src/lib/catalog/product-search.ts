@@ -3,7 +3,7 @@ import { countNounName } from '@/lib/intake/unit-words';
 const PLAIN = /^[\n -~]*$/;
 
 /** As it is typed on a keyboard without accents and without the open vowels of Twi, Ga and Ewe. */
-function fold(text: string): string {
+export function fold(text: string): string {
   const lower = text.toLowerCase();
   if (PLAIN.test(lower)) return lower;
   return lower

@@ -1,3 +1,5 @@
+import { fold, searchedWords } from './product-search';
+
 /** A shorter text resembles too much. */
 export const SIMILAR_NAME_MIN_LENGTH = 3;
 
@@ -17,4 +19,60 @@ export function rankSimilarProductNames<Row extends { name: string | null }>(
     .filter((row) => plainName(row).includes(wanted))
     .sort((a, b) => rank(a) - rank(b) || (a.name ?? '').localeCompare(b.name ?? ''))
     .slice(0, limit);
+}
+
+/** Of fewer letters, another one makes another word. */
+const LEAST_MISTYPED = 5;
+
+/** As it was typed, but for one letter that is missing, too many, another, or swapped with the next. */
+function beginsNearly(name: string, typed: string): boolean {
+  let same = 0;
+  while (same < typed.length && typed[same] === name[same]) same += 1;
+  if (typed.length < LEAST_MISTYPED) return same === typed.length;
+  const [there, next, rest] = [name.slice(same), typed.slice(same, same + 1), typed.slice(same + 1)];
+  return (
+    there.startsWith(rest) ||
+    there.startsWith(rest, 1) ||
+    there.startsWith(next + rest, 1) ||
+    there.startsWith(rest.slice(0, 1) + next + rest.slice(1))
+  );
+}
+
+/** From the beginning of one of its words on, whatever blanks and signs stand between the letters. */
+function hasNearly(name: string, typed: string): boolean {
+  const first = typed.charAt(0);
+  for (let at = name.indexOf(first); at >= 0; at = name.indexOf(first, at + 1)) {
+    const isWordStart = at === 0 || !/[a-z]/.test(name.charAt(at - 1));
+    if (isWordStart && beginsNearly(name.slice(at).replace(/[^a-z\d]+/g, ''), typed)) return true;
+  }
+  return false;
+}
+
+/** A strength or a size is that one and no other: "5kg" is also "5 kg", and neither "25kg" nor "5.5kg". */
+function sizeTest(word: string): RegExp {
+  const size = word.replace(/[^a-z\d]/g, '\\$&').replace(/(\d)(?=[a-z])/g, '$1 ?');
+  return new RegExp(`(?<![a-z\\d.,])${size}(?![.,]?\\d${/\d$/.test(word) ? '' : '|[a-z]'})`);
+}
+
+/**
+ * For a typed name that nothing has: "cocacola" is Coca-Cola, and "choclate" chocolate. Of each product the text that it is
+ * found by, which begins with its name; codes are never similar.
+ */
+export function findSimilarNames<Item>(
+  items: readonly Item[],
+  search: string,
+  textOf: (item: Item) => string,
+): readonly Item[] {
+  const typed = searchedWords(fold(search));
+  const hasDigit = (word: string) => /\d/.test(word);
+  const sizes = typed.filter(hasDigit).map(sizeTest);
+  const words = typed.map((word) => (hasDigit(word) ? '' : word.replace(/[^a-z]+/g, ''))).filter(Boolean);
+  if (words.length === 0) return [];
+  const inOne = words.join('');
+  return items.filter((item) => {
+    const text = textOf(item);
+    const name = text.slice(0, text.indexOf('\n'));
+    const isSimilar = hasNearly(name, inOne) || (words.length > 1 && words.every((word) => hasNearly(name, word)));
+    return isSimilar && sizes.every((size) => size.test(name));
+  });
 }

@@ -3,7 +3,7 @@ import { parseIntakeUpload } from '@/lib/intake/landing';
 import { sniffBulkProductsCsv } from '@/lib/intake/product-list';
 import { productOf } from '../testing';
 import { buildProductBarcodeIndex, lookupProductByScan } from './barcode-index';
-import { ALL_CATEGORIES, filterProducts } from './register-product';
+import { ALL_CATEGORIES, filterProducts, similarProducts } from './register-product';
 
 const products = [
   productOf('Buttermilk', { sku: 'AB1', shelf_label_name: 'Dairy' }),
@@ -72,6 +72,37 @@ it.each([
   ['160', 'Palm oil'],
 ])('puts first for "%s" what is meant', (search, name) => {
   expect(filterProducts(strengths, search, ALL_CATEGORIES)[0]?.name).toBe(name);
+});
+
+const shelf = [
+  productOf('Amlodipine 5mg', { sku: 'AML-5', barcode: '6034000500127' }),
+  productOf('Amlodipine 10mg'),
+  productOf('Coca-Cola 500 ml'),
+  productOf('Coca-Cola 1.5 l'),
+  productOf('Dairy milk chocolate 90 g'),
+  productOf('Indomie chicken noodles 70 g'),
+  productOf('Jasmine rice 5 kg'),
+  productOf('Peak milk 160 g'),
+];
+
+it.each([
+  ['cocacola', ['Coca-Cola 500 ml', 'Coca-Cola 1.5 l']],
+  ['coka cola 500ml', ['Coca-Cola 500 ml']],
+  ['choclate', ['Dairy milk chocolate 90 g']],
+  ['indomee noodles', ['Indomie chicken noodles 70 g']],
+  ['peek milk', ['Peak milk 160 g']],
+  ['amlodipin 5', ['Amlodipine 5mg']],
+  // Another strength or size is another product.
+  ['amlodipin 50mg', []],
+  ['amlodipin 1mg', []],
+  ['cocacola 5l', []],
+  ['jasmin rice 50kg', []],
+  ['jasmin rice 5g', []],
+  ['tuna', []],
+  ['aml5', []],
+  ['6034000500128', []],
+])('names similar to "%s"', (search, names) => {
+  expect(similarProducts(shelf, search).map(({ name }) => name)).toEqual(names);
 });
 
 it.each([

@@ -1,5 +1,6 @@
 import type { CatalogProduct } from '@/lib/catalog/product';
 import { findProducts } from '@/lib/catalog/product-search';
+import { findSimilarNames } from '@/lib/catalog/similar-names';
 import type { PackagingUnit } from '@/lib/quantities';
 import { compareText } from '@/lib/text/compare-text';
 
@@ -35,6 +36,10 @@ export function filterProducts(
     category === ALL_CATEGORIES ? products : products.filter((product) => categoryOf(product) === category);
   return findProducts(onShelf, search, ({ searchText }) => searchText);
 }
+
+/** To choose from where nothing is called as it was typed, and never for what was scanned. */
+export const similarProducts = (products: readonly RegisterProduct[], search: string): readonly RegisterProduct[] =>
+  findSimilarNames(products, search, ({ searchText }) => searchText);
 
 /** Products whose stock stays keep their identity, and so does the list: their tiles aren't drawn again. */
 export function patchProductStockInCatalog<Product extends Pick<CatalogProduct, 'id' | 'stock_quantity'>>(
