@@ -118,12 +118,11 @@ export const sellQuantityErrorMessage = (error: string): string =>
   ERROR_MESSAGES.get(error) ?? INVALID_QUANTITY_MESSAGE;
 
 /**
- * A blank that a fraction may follow, as in "1 1/2", stays in a unit that takes parts. A whole unit keeps a typed point or
- * comma, so that 2.5 is refused and not read as 25.
+ * A unit that takes parts keeps blanks, so that "1 1/2" can be typed. A whole unit keeps a typed point or comma, so that 2.5
+ * is refused and not read as 25.
  */
 export function sanitizeQuantityInput(text: string, allowFraction: boolean, currencyCode?: string | null): string {
-  if (allowFraction)
-    return typedWeight(text, currencyCode).replace(/(?<=^[^/]*[1-9]\d*)\s*(\s)(?=\d|$)|[^\d.,/]/g, '$1');
+  if (allowFraction) return typedWeight(text.replace(/[^\d.,/\s]/g, '').trimStart(), currencyCode);
   const [whole = '', ...fraction] = text.replace(/[^\d.,]/g, '').split('.');
   return whole.replace(/^0+(?=\d)/, '') + (fraction.length > 0 ? `.${fraction.join('')}` : '');
 }

@@ -67,7 +67,7 @@ export const enteredQuantity = (typed: string): number | null =>
 
 /** Stands under a fraction while it is typed: "1/3 ≈ 0.33 kg". */
 export function fractionPreview(text: string | null | undefined, unitLabel?: string | null): string | null {
-  const fraction = inspectFraction(text?.trim() ?? '');
+  const fraction = inspectFraction(cleaned(text));
   if (!fraction?.ok) return null;
   const { whole, numerator, denominator, cents, exact } = fraction;
   const typed = `${whole ? `${whole} ` : ''}${numerator}/${denominator}`;
@@ -92,8 +92,8 @@ export function entryBaseQuantity(
 const cleaned = (typed: string | number | null | undefined): string =>
   typeof typed === 'number' ? decimalToPlain(typed) : plainQuantityText(withoutGaps(typed ?? ''));
 
-/** A blank says something only in a fraction, as in "1 1/2": "1 250" is 1250, and "1 5" a slip for 15. */
-const withoutGaps = (typed: string): string => (typed.includes('/') ? typed : typed.replace(/(?<=\d)\s+(?=\d)/g, ''));
+/** A blank says something only ahead of a fraction, as in "1 1/2": "1 250" is 1250, and "1 5" a slip for 15. */
+const withoutGaps = (typed: string): string => typed.replace(/\s+(?!\d+\s*\/)/g, '');
 
 /** Its shortest digits, without an exponent. */
 function decimalToPlain(value: number): string {

@@ -14,7 +14,7 @@ it.each([
   ['1,2,3', Number.NaN],
   ['1 1/2', 1.5],
   ['1 5', 15],
-  ['1 250', 1250],
+  ['1 250 1/2', 1250.5],
 ])('reads the quantity %s as %d', (typed, quantity) => {
   expect(roundEntryQuantity(typed)).toBe(quantity);
   const unit = { is_fractional: true, conversion_factor: 1 };
