@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { packNameOf } from '@/lib/orders/order-texts';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { TINY } from '../../../server/testing';
 import { lineQuantityLabel } from './labels';
@@ -29,6 +30,7 @@ it.each([
   [[-5, 59, 60, 47 * 60].map(ago).join(), 'just now,59 min ago,1h ago,1d ago'],
   [lineUom({ unit_name: ' crate ' }), 'crate'],
   [lineUom({ uom: '', unit_name: 'box' }), 'ea'],
+  [lineUom(null, packNameOf({ conversionFactor: 12, selectedUomName: '', selectedUomAbbreviation: 'ctn' })), 'ctn'],
 ])('reads %s from a sale', (read, wanted) => expect(read).toBe(wanted));
 
 describe('to whoever picks the goods', () => {
@@ -36,7 +38,6 @@ describe('to whoever picks the goods', () => {
 
   it.each([
     [{ selected_uom_name: 'Carton', conversion_factor: 12, base_quantity: 12 }, '1 Carton'],
-    [{ selected_uom_name: '', selected_uom_abbreviation: 'ctn', conversion_factor: 12, base_quantity: 12 }, '1 ctn'],
     [{ selected_uom_name: 'Piece' }, '1 ea'],
   ])('a line sold as %j says “%s”', async (unit, label) => {
     const cocoa = { product_id: TINY.products[0].id, product_name: 'Cocoa', quantity: 1, unit_price_cents: 9600 };
