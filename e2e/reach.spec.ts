@@ -75,7 +75,7 @@ test.describe('on a phone', () => {
   });
 
   test('a list’s card ends with its last row, above the tab bar', async ({ till }) => {
-    for (const height of [PHONE.height, 480]) {
+    for (const height of [PHONE.height, 520]) {
       await till.setViewportSize({ ...PHONE, height });
       await openAddress(till, '/customers');
       const row = till.getByRole('button', { name: /^Adwoa Sarpong/ });

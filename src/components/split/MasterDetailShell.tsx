@@ -12,6 +12,7 @@ import { PageHead } from '@/components/report/PageHead';
 import { joinPanes } from '@/platform/screen/focus';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useIsLowWindow } from '@/theme/responsive';
 import { topSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -124,6 +125,8 @@ export function MasterDetailShell({
   const showsDetail = isSplit && (hasSelection ? Boolean(detail) : !collapseWhenEmpty);
   const endsWithRows = framed && !showsDetail;
   const marginBottom = useTabBarSafePadding(12);
+  // A low window has no room left above the tab bar: the rows pass behind it.
+  const endsAboveBar = !useIsLowWindow() && endsWithRows;
   const layer = use(LayerContext);
   const list = useRef<View>(null);
   const pane = useRef<View>(null);
@@ -138,7 +141,7 @@ export function MasterDetailShell({
         { backgroundColor: colors.backgroundSoft },
         includeTopSafeArea && !framed && { paddingTop: topSafePadding(insets.top) },
         framed && [styles.frame, { borderColor: colors.surfaceBorder }],
-        endsWithRows && [styles.end, { marginBottom }],
+        endsWithRows && [styles.end, endsAboveBar && { marginBottom }],
         style,
       ]}
     >
@@ -152,7 +155,7 @@ export function MasterDetailShell({
           masterStyle,
         ]}
       >
-        <ClearOfTabBarContext value={endsWithRows ? layer : undefined}>{master}</ClearOfTabBarContext>
+        <ClearOfTabBarContext value={endsAboveBar ? layer : undefined}>{master}</ClearOfTabBarContext>
       </View>
       {showsDetail && resizable ? (
         <MasterDetailResizeHandle
@@ -222,6 +225,7 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
   },
   end: {
+    marginBottom: 12,
     borderBottomWidth: 1,
     borderBottomLeftRadius: KIT_RADIUS.card,
     borderBottomRightRadius: KIT_RADIUS.card,

@@ -1,15 +1,21 @@
 // @vitest-environment jsdom
 import { screen } from '@testing-library/react';
 import { Text } from 'react-native';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { Overlay } from '@/components/overlays/Overlay';
 import { renderOnDevice } from '@/components/testing';
 import { MasterDetailShell } from './MasterDetailShell';
 
 const Padding = () => <Text>{String(useTabBarSafePadding(16))}</Text>;
+const OWN = expect.stringContaining('16px');
 
-it('a list alone leaves the tab bar to its card, and a sheet that is opened from it keeps its own padding', () => {
+it.each([
+  ['leaves the tab bar to its card', 740, '0'],
+  ['keeps the room of its card on a low window', 384, OWN],
+])('a list alone %s, and a sheet that is opened from it keeps its own padding', (_, height, padding) => {
+  vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(height);
+  window.dispatchEvent(new Event('resize'));
   const master = (
     <>
       <Padding />
@@ -19,8 +25,5 @@ it('a list alone leaves the tab bar to its card, and a sheet that is opened from
     </>
   );
   renderOnDevice(<MasterDetailShell framed collapseWhenEmpty master={master} />);
-  expect(screen.getAllByText(/./).map(({ textContent }) => textContent)).toEqual([
-    '0',
-    expect.stringContaining('16px'),
-  ]);
+  expect(screen.getAllByText(/./).map(({ textContent }) => textContent)).toEqual([padding, OWN]);
 });
