@@ -47,7 +47,7 @@ it('exports what a sales rep sold and what their customers owe, however much col
   const db = await getLocalDb();
   await db.runAsync("UPDATE sales SET cashier_id = 'a-colleague' WHERE id <> ?", [own]);
   for (const table of ['sales', 'transactions'])
-    await db.runAsync(`UPDATE ${table} SET customer_id = 'another' WHERE id NOT IN (?, ?)`, [own, toTheirs]);
+    await db.runAsync(`UPDATE ${table} SET customer_id = 'another' WHERE id <> ?`, [toTheirs]);
   await db.runAsync('UPDATE customers SET primary_owner_id = ? WHERE id = ?', [cashier.id, customerId]);
   await db.runAsync("UPDATE store_members SET role = 'agent' WHERE user_id = ?", [cashier.id]);
   server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'agent' }));
