@@ -13,6 +13,7 @@ vi.mock('expo-router', () => ({
 }));
 
 const MANSA = { agent_name: 'Mansa', attendance_pct: 87, ended_visits: 23 };
+const COUNTED = { product: 'Millet flour', qty: 5, uom: 'bag' };
 const FLOUR = { product: 'Millet flour', on_hand: 7, net_qty: 10, days_of_cover: 23, estimated_cost_value_cents: 9464 };
 const answer = vi.hoisted(() => ({ row: {} }));
 vi.mock('@/services/reports/merchant/data', () => ({
@@ -25,7 +26,8 @@ it.each([
   ['field_target_attainment', MANSA, 'Attendance: 87%'],
   ['agent_visits', MANSA, 'Visits: 23'],
   ['cover_reorder', FLOUR, 'Days of cover: 23'],
-  ['stock_on_hand', FLOUR, '7'],
+  ['stock_on_hand', FLOUR, /^7$/],
+  ['field_stock_count', COUNTED, /^5$/],
   ['dead_stock', FLOUR, /94\.64$/],
 ])('on a phone a row of %s says beside its name what people came for', async (reportId, row, figure) => {
   server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
