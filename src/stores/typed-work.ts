@@ -29,6 +29,12 @@ export function releasePages(): void {
   holds.length = 0;
 }
 
+/** As the application starts anew, which the person has agreed to: no browser asks again. */
+export function dropTypedWork(): void {
+  for (const { drop } of holds) drop();
+  releasePages();
+}
+
 export const heldPages = (): readonly LeaveHold[] => holds;
 
 export const hasTypedWork = (): boolean => holds.length > 0;

@@ -5,8 +5,10 @@ import { Hint } from '@/components/kit/Words';
 import { mayEndSession } from '@/components/navigation/may-end-session';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { runQuickFixAction } from '@/services/device/quick-fix';
+import type { Report } from '@/services/device/quick-fix/steps';
 import { DONE, getQuickFixBody, getQuickFixFooterHint } from '@/services/device/quick-fix/texts';
 import { type QuickFixKind, useQuickFixStore } from '@/stores/quick-fix-store';
+import { dropTypedWork } from '@/stores/typed-work';
 import { ProgressLine } from '../ProgressLine';
 
 /** Stays over the till while a fix runs, whatever sync makes of the trouble meanwhile: nobody sells into a wipe. */
@@ -21,7 +23,11 @@ export function QuickFixSheet({ isHidden }: { isHidden: boolean }) {
     setRun({ kind, step: 'Starting fix…' });
     // The other fixes say themselves what they replace. Only the restart takes what is typed: no update may come.
     if (kind === 'update_app' && !(await mayEndSession({ drops: false }))) return setRun(null);
-    const result = await runQuickFixAction(kind, (_phase, step) => setRun({ kind, step }), storeId);
+    const follow: Report = (phase, step) => {
+      if (phase === 'restarting' && kind === 'update_app') dropTypedWork();
+      setRun({ kind, step });
+    };
+    const result = await runQuickFixAction(kind, follow, storeId);
     setRun(result.ok ? null : { kind, error: result.error });
     if (result.ok && !result.reloading) showSuccessToast(DONE);
   }

@@ -10,7 +10,8 @@ import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { appUpdateText, PASSCODE_NEEDED } from './texts';
 
-type FixPhase = 'starting' | 'checking' | 'saving' | 'clearing' | 'preparing' | 'updating_app' | 'done' | 'failed';
+type FixPhase =
+  'starting' | 'checking' | 'saving' | 'clearing' | 'preparing' | 'updating_app' | 'restarting' | 'done' | 'failed';
 export type Report = (phase: FixPhase, message: string) => void;
 
 /** "reloading": an update of the application has taken over. */
@@ -29,6 +30,8 @@ export async function shakeHands(forceLocalSchemaReconcile = false): Promise<Sch
   });
 }
 
+const GETTING_UPDATE = 'Getting the latest update…';
+
 /** The assistant must not open again for what is solved. */
 export function endEpisode(): void {
   useSyncAttentionStore.getState().clearPendingPull();
@@ -36,17 +39,17 @@ export function endEpisode(): void {
 }
 
 export async function updateApp(report: Report): Promise<FixEnd> {
-  report('updating_app', 'Getting the latest update…');
-  await refreshWebAppFiles();
+  report('updating_app', GETTING_UPDATE);
+  await refreshWebAppFiles(() => report('restarting', GETTING_UPDATE));
   endEpisode();
   return 'reloading';
 }
 
-/** Takes the newest version that this target can get by itself. */
-export async function refreshWebAppFiles(): Promise<void> {
+/** Takes the newest version that this target can get by itself. `onRestart` hears of it once nothing can stop it. */
+export async function refreshWebAppFiles(onRestart = () => {}): Promise<void> {
   await backupBeforeApplyUpdate();
   const runtime = getRuntimeTarget();
-  if (runtime === 'native') return reloadWithNewestBundle();
+  if (runtime === 'native') return reloadWithNewestBundle(onRestart);
   if (runtime === 'web-electron') {
     const { electronUpdateService } = await import('@/services/device/app-updates/electron-update-service');
     return electronUpdateService.applyUpdate();
@@ -54,12 +57,15 @@ export async function refreshWebAppFiles(): Promise<void> {
   const { pwaUpdateService } = await import('@/services/device/app-updates/pwa-update-service');
   if (!(await pwaUpdateService.checkForUpdate()).updateAvailable) throw new Error(appUpdateText());
   await pwaUpdateService.prepareUpdate();
+  onRestart();
   await pwaUpdateService.applyUpdate();
 }
 
-async function reloadWithNewestBundle(): Promise<void> {
+async function reloadWithNewestBundle(onRestart: () => void): Promise<void> {
   const updates = await import('@/services/device/app-updates/ota-updates');
   if (updates.isUpdatesEnabled()) {
+    // Now, as a new bundle signs out first. The restart comes without one, too.
+    onRestart();
     await updates
       .checkAndDownloadUpdate()
       .catch((error) => console.warn('[webRecoveryService] Native OTA check failed during recovery', error));
