@@ -123,8 +123,8 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   // What is more than a debt on an account stays there.
   const isChangeGiven = values.tender === 'cash' && !standsOnAccount;
   const withFeeCents = outstandingCents + deliveryFeeCents;
-  // Whoever hands over more than a debt and its fee means all of it for the account.
-  const isAllForAccount = standsOnAccount && amountCents > withFeeCents;
+  // Any other sum than a debt, with or without its fee, is all meant for the account.
+  const isAllForAccount = standsOnAccount && ![0, outstandingCents, withFeeCents].includes(amountCents);
   const hasFeeIn = amountCents >= withFeeCents && !isAllForAccount;
   const feeCents = hasFeeIn ? feeAskedWith(values.tender) : 0;
   const paidCents = amountCents - feeCents;
