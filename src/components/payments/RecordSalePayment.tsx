@@ -187,10 +187,10 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
     const { creditTransaction: creditTx } = result;
     if (!values.print) return;
     if (!creditTx || !result.customerId) return void printPaidSaleReceipt(saleId);
-    void printFreshPaymentReceipt(result.customerId, {
-      creditTx,
-      breakdownText: plan && paymentPlanBreakdown(plan, money),
-    });
+    // What was handed over has the fee in it, and the account hasn't.
+    const fee = feeCents > 0 && `Delivery fee received: ${money(feeCents)}`;
+    const breakdownText = [fee, plan && paymentPlanBreakdown(plan, money)].filter(Boolean).join('\n');
+    void printFreshPaymentReceipt(result.customerId, { creditTx, breakdownText });
   }
 
   async function record() {
