@@ -108,6 +108,7 @@ test.describe('at a counter', () => {
     await expect(till.getByText(/similar names/)).toBeVisible();
     await till.getByRole('searchbox').press('Enter');
     await expect(till.getByText('No product has the code suger.')).toBeVisible();
+    await expect(till.getByRole('searchbox')).toHaveValue('suger');
     await expect(total(till)).toContainText('₵0.00');
     await button(till, `Add ${SUGAR.name}`).click();
     await expect(total(till)).toContainText('18.00');
