@@ -29,12 +29,12 @@ function beginsNearly(name: string, typed: string): boolean {
   let same = 0;
   while (same < typed.length && typed[same] === name[same]) same += 1;
   if (typed.length < LEAST_MISTYPED) return same === typed.length;
-  const [there, next, rest] = [name.slice(same), typed.slice(same, same + 1), typed.slice(same + 1)];
+  const [there, next, rest] = [name.slice(same), typed.charAt(same), typed.slice(same + 1)];
   return (
+    there.startsWith(next + rest, 1) ||
     there.startsWith(rest) ||
     there.startsWith(rest, 1) ||
-    there.startsWith(next + rest, 1) ||
-    there.startsWith(rest.slice(0, 1) + next + rest.slice(1))
+    there.startsWith(rest.charAt(0) + next + rest.slice(1))
   );
 }
 
@@ -69,10 +69,13 @@ export function findSimilarNames<Item>(
   const words = typed.map((word) => (hasDigit(word) ? '' : word.replace(/[^a-z]+/g, ''))).filter(Boolean);
   if (words.length === 0) return [];
   const inOne = words.join('');
+  // A size may have letters alone: AAA is no AA, and "shirt m" no Shirt L.
+  const short = words.filter((word) => word.length < 4);
   return items.filter((item) => {
     const text = textOf(item);
     const name = text.slice(0, text.indexOf('\n'));
-    const isSimilar = hasNearly(name, inOne) || (words.length > 1 && words.every((word) => hasNearly(name, word)));
+    const has = (word: string) => hasNearly(name, word);
+    const isSimilar = (has(inOne) && short.every(has)) || (words.length > 1 && words.every(has));
     return isSimilar && sizes.every((size) => size.test(name));
   });
 }

@@ -77,6 +77,7 @@ it.each([
 const shelf = [
   productOf('Amlodipine 5mg', { sku: 'AML-5', barcode: '6034000500127' }),
   productOf('Amlodipine 10mg'),
+  productOf('Battery AA'),
   productOf('Coca-Cola 500 ml'),
   productOf('Coca-Cola 1.5 l'),
   productOf('Dairy milk chocolate 90 g'),
@@ -98,6 +99,7 @@ it.each([
   ['cocacola 5l', []],
   ['jasmin rice 50kg', []],
   ['jasmin rice 5g', []],
+  ['battery aaa', []],
   ['tuna', []],
   ['aml5', []],
   ['6034000500128', []],
