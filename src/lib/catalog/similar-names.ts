@@ -69,13 +69,13 @@ export function findSimilarNames<Item>(
   const words = typed.map((word) => (hasDigit(word) ? '' : word.replace(/[^a-z]+/g, ''))).filter(Boolean);
   if (words.length === 0) return [];
   const inOne = words.join('');
-  // A size may have letters alone: AAA is no AA, and "shirt m" no Shirt L.
-  const short = words.filter((word) => word.length < 4);
+  // A size may have letters alone: AAA is no AA, "shirt m" no Shirt L, and XXXL no XXL.
+  const lettered = words.filter((word) => word.length < 4 || /^x+[ls]$/.test(word));
   return items.filter((item) => {
     const text = textOf(item);
     const name = text.slice(0, text.indexOf('\n'));
     const has = (word: string) => hasNearly(name, word);
-    const isSimilar = (has(inOne) && short.every(has)) || (words.length > 1 && words.every(has));
+    const isSimilar = (has(inOne) && lettered.every(has)) || (words.length > 1 && words.every(has));
     return isSimilar && sizes.every((size) => size.test(name));
   });
 }
