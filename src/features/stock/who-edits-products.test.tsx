@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
 import { refreshEffectivePermissions } from '@/services/access/permissions';
@@ -37,9 +37,13 @@ it.each([
   ['what runs low', InventoryLowStockScreen, null],
 ])('a cashier who may edit products is led from %s to correct the Floor', async (_, Screen, step) => {
   renderOnDevice(<Screen />);
-  fireEvent.click(await screen.findByText(cocoa.name));
-  if (step) fireEvent.click(await screen.findByRole('button', { name: step }));
-  expect(push).toHaveBeenLastCalledWith(`/inventory-adjust?productId=${cocoa.id}`);
+  const row = await screen.findByText(cocoa.name);
+  if (step) fireEvent.click(row);
+  // Their rights may be read a moment after the rows.
+  await waitFor(() => {
+    fireEvent.click(step ? screen.getByRole('button', { name: step }) : row);
+    expect(push).toHaveBeenLastCalledWith(`/inventory-adjust?productId=${cocoa.id}`);
+  });
   expect(screen.queryByText(/read-only here/)).toBeNull();
 });
 
