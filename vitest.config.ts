@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config';
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 /** These replace a module that another test has loaded before them. */
-const WITH_STAND_INS = ['src/lib/network/network.test.ts'];
+const WITH_STAND_INS = ['src/lib/network/network.test.ts', 'src/lib/diagnostics/error-reporting.test.ts'];
 
 export default defineConfig({
   resolve: {

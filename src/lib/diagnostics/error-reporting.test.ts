@@ -1,7 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { ErrorReporter, parseCollectorUrl, parseStack } from './error-reporting';
 
 interface Report {
   tags: Record<string, string>;
@@ -18,35 +17,66 @@ const collector = createServer(async (request, response) => {
 });
 
 const listen = (port = 0) => new Promise<void>((resolve) => collector.listen(port, '127.0.0.1', resolve));
-const port = () => (collector.address() as AddressInfo).port;
+const close = () => new Promise((resolve) => collector.close(resolve));
 
 async function nextReport() {
-  await vi.waitFor(() => expect(received).not.toHaveLength(0));
+  await vi.waitFor(() => expect(received).not.toHaveLength(0), { timeout: 10_000 });
   return received.shift() as (typeof received)[0];
 }
 
-function reporterAt(host: string): ErrorReporter {
-  const address = parseCollectorUrl(`http://abc123@${host}/errors/1`);
-  if (!address) throw new Error('no address');
-  return new ErrorReporter(address, 'qivo-pos@1.0.0');
+/** The application begins anew: what it held in memory is gone, with all that it was about to do. */
+async function start() {
+  vi.clearAllTimers();
+  vi.resetModules();
+  const reporting = await import('./error-reporting');
+  reporting.initObservability();
+  return reporting;
 }
 
-beforeEach(() => listen());
-afterEach(() => new Promise((resolve) => collector.close(resolve)));
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+  });
+  vi.stubGlobal('navigator', undefined);
+  await listen();
+  const { port } = collector.address() as AddressInfo;
+  vi.stubEnv('EXPO_PUBLIC_ERROR_REPORT_URL', `http://abc123@127.0.0.1:${port}/errors/1`);
+});
+
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+  await close();
+});
+
+it('gathers and sends nothing without a collector’s address', async () => {
+  vi.stubEnv('EXPO_PUBLIC_ERROR_REPORT_URL', '');
+  const send = vi.spyOn(globalThis, 'fetch');
+  const { warn } = console;
+  const { addObservabilityBreadcrumb, captureObservabilityException } = await start();
+  addObservabilityBreadcrumb({ category: 'sync', message: 'one' });
+  captureObservabilityException(new Error('no'));
+  await vi.dynamicImportSettled();
+  expect(send).not.toHaveBeenCalled();
+  expect(console.warn).toBe(warn);
+});
 
 it('reports an error with its trail and its own tags, cleaned of secrets', async () => {
-  const reporter = reporterAt(`127.0.0.1:${port()}`);
-  reporter.setUserContext({ deviceId: 'd1' });
-  reporter.setUserContext({ storeId: 's1' });
-  reporter.addBreadcrumb({ category: 'sync', message: 'one', data: { a: 1, b: null } });
-  reporter.addBreadcrumb({ category: 'sync', message: 'two', level: 'warning', data: { b: null } });
-  reporter.capture(new TypeError('refused /a?pin=1&access_token=abc'), { screen: 'till' });
-  reporter.capture('just text');
+  const reporting = await start();
+  reporting.setObservabilityUserContext({ deviceId: 'd1' });
+  reporting.setObservabilityUserContext({ storeId: 's1' });
+  reporting.addObservabilityBreadcrumb({ category: 'sync', message: 'one', data: { a: 1, b: null } });
+  reporting.addObservabilityBreadcrumb({ category: 'sync', message: 'two', level: 'warning', data: { b: null } });
+  reporting.captureObservabilityException(new TypeError('refused /a?pin=1&access_token=abc'), { screen: 'till' });
 
   const { address, event } = await nextReport();
-  expect(address).toBe('/errors/api/1/envelope/?sentry_version=7&sentry_key=abc123');
+  expect(address).toMatch(/^\/errors\/api\/1\/envelope\/\?sentry_version=7&sentry_key=abc123/);
   expect(event).toMatchObject({
-    release: 'qivo-pos@1.0.0',
+    release: expect.stringMatching(/^qivo-pos@./),
     tags: { runtime: 'native', deviceId: 'd1', storeId: 's1', screen: 'till' },
     breadcrumbs: [
       { message: 'one', level: 'info', data: { a: 1 } },
@@ -57,36 +87,63 @@ it('reports an error with its trail and its own tags, cleaned of secrets', async
   expect(event.breadcrumbs[1]).not.toHaveProperty('data');
   expect(event.exception.values[0]?.stacktrace.frames.at(-1)?.filename).toContain('error-reporting.test');
 
+  console.warn('[Import] No such row', { name: 'Ama Mensah' }, new Error('disk full'), 'Ama Mensah');
+  for (let times = 0; times < 300; times += 1) reporting.captureObservabilityException('just text');
   const second = await nextReport();
   expect(second.event.tags).not.toHaveProperty('screen');
   expect(second.event.exception.values[0]?.value).toBe('just text');
+  expect(JSON.stringify(second.event)).toContain('"[Import] No such row Error: disk full"');
+  expect(JSON.stringify(second.event)).not.toContain('Mensah');
+  reporting.captureObservabilityException(new Error('another'));
+  expect((await nextReport()).event.exception.values[0]?.value).toBe('another');
 });
 
-it('keeps a report that couldn’t be sent for the next time', async () => {
-  const place = port();
-  const reporter = reporterAt(`127.0.0.1:${place}`);
-  await new Promise((resolve) => collector.close(resolve));
-  const send = vi.spyOn(globalThis, 'fetch');
-  reporter.capture(new Error('first'));
-  await expect(send.mock.results[0]?.value).rejects.toThrow();
+it('keeps the last reports that couldn’t be sent until the next start', async () => {
+  const { port } = collector.address() as AddressInfo;
+  await close();
+  const { captureObservabilityException } = await start();
+  for (let number = 1; number <= 21; number += 1) captureObservabilityException(new Error(`no ${number}`));
+  await vi.waitFor(() => expect(localStorage.getItem('unsent-error-reports')).toContain('no 21'));
 
-  await listen(place);
-  reporter.capture(new Error('second'));
-  const values = [await nextReport(), await nextReport()].map(({ event }) => event.exception.values[0]?.value);
-  expect(values).toEqual(['first', 'second']);
+  await listen(port);
+  await start();
+  const sent: (string | undefined)[] = [];
+  while (sent.length < 20) {
+    vi.advanceTimersByTime(5000);
+    sent.push((await nextReport()).event.exception.values[0]?.value);
+  }
+  expect(sent).toEqual(Array.from({ length: 20 }, (_, at) => `no ${at + 2}`));
 });
 
-it('reads the stacks of both kinds of engine', () => {
+it('keeps the report of an error that ends the application where the line is slow', async () => {
+  const silent = createServer(() => {});
+  await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
+  const { port } = silent.address() as AddressInfo;
+  vi.stubEnv('EXPO_PUBLIC_ERROR_REPORT_URL', `http://abc123@127.0.0.1:${port}/errors/1`);
+  await start();
+  await vi.dynamicImportSettled();
+  const { captureUncaught } = await import('./error-collector');
+  const isDone = captureUncaught(new Error('the end'), true);
+  await vi.advanceTimersByTimeAsync(1500);
+  await isDone;
+  expect(localStorage.getItem('unsent-error-reports')).toContain('the end');
+  silent.closeAllConnections();
+  silent.close();
+});
+
+it('reads the stacks of both kinds of engine', async () => {
+  const { captureObservabilityException } = await start();
   const stack = [
     'Error: no',
     '    at sell (address at index.android.bundle:1:250)',
     'pay@https://app.example/main.js:3:9',
     '    at https://app.example/main.js:4:1',
   ];
-  expect(parseStack(stack.join('\n')).map((frame) => Object.values(frame).join(' '))).toEqual([
-    '? https://app.example/main.js 4 1',
-    'pay https://app.example/main.js 3 9',
-    'sell index.android.bundle 1 250',
+  captureObservabilityException(Object.assign(new Error('no'), { stack: stack.join('\n') }));
+  const { event } = await nextReport();
+  expect(event.exception.values[0]?.stacktrace.frames).toMatchObject([
+    { function: '?', filename: 'https://app.example/main.js', lineno: 4, colno: 1 },
+    { function: 'pay', filename: 'https://app.example/main.js', lineno: 3, colno: 9 },
+    { function: 'sell', filename: 'index.android.bundle', lineno: 1, colno: 250 },
   ]);
-  expect(parseCollectorUrl('')).toBeNull();
 });

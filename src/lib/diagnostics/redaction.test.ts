@@ -44,7 +44,15 @@ it('cleans an error report everywhere a secret can hide, and leaves the rest', (
       cookies: { sid: '1' },
     },
     extra: { order: { refresh_token: 'abc', lines: [{ id: 'l1', author: { accessToken: 'abc' } }] } },
-    exception: { values: [{ type: 'Error', value: 'refused: Bearer abc.def for {"passcode":"123456","id":"o1"}' }] },
+    exception: {
+      values: [
+        { type: 'Error', value: 'refused: Bearer abc.def for {"passcode":"123456","id":"o1"}' },
+        {
+          type: 'Error',
+          value: 'no wallet at +233 24 412 3456 or 0244123456, at 1767289515000ms in main-123456789.js',
+        },
+      ],
+    },
     breadcrumbs: [breadcrumb],
   };
   expect(redactObservabilityEvent(event)).toBe(event);
@@ -58,7 +66,10 @@ it('cleans an error report everywhere a secret can hide, and leaves the rest', (
     },
     extra: { order: { lines: [{ id: 'l1', author: {} }] } },
     exception: {
-      values: [{ type: 'Error', value: 'refused: Bearer [removed] for {"passcode":"[removed]","id":"o1"}' }],
+      values: [
+        { type: 'Error', value: 'refused: Bearer [removed] for {"passcode":"[removed]","id":"o1"}' },
+        { type: 'Error', value: 'no wallet at [removed] or [removed], at 1767289515000ms in main-123456789.js' },
+      ],
     },
     breadcrumbs: [{ category: 'nav', message: 'to /a?b=2', data: { to: '/a#c', count: 2 } }],
   });

@@ -121,11 +121,18 @@ function dropSecrets(record: Record<string, unknown>): void {
   }
 }
 
+/** As people write one. Times, ids and places in the code have signs within or beside them. */
+const PHONE_NUMBER = /(^|[^\w.-])\+?\d(?: ?\d){8,14}(?![\w-])/g;
+
+const withoutPhoneNumbers = (text: string) => text.replace(PHONE_NUMBER, `$1${REMOVED}`);
+
 /** Cleans a breadcrumb in place, before it is recorded. */
 export function redactObservabilityBreadcrumb<T>(breadcrumb: T): T {
   if (!isRecord(breadcrumb)) return breadcrumb;
   const crumb: Record<string, unknown> = breadcrumb;
-  if (typeof crumb.message === 'string') crumb.message = redactSensitiveQueryString(crumb.message);
+  if (typeof crumb.message === 'string') {
+    crumb.message = withoutPhoneNumbers(redactSensitiveQueryString(crumb.message));
+  }
   if (isRecord(crumb.data)) redactRecord(crumb.data);
   dropSecrets(crumb);
   return breadcrumb;
@@ -148,5 +155,9 @@ export function redactObservabilityEvent<T>(event: T): T {
   if (isRecord(report.tags)) redactRecord(report.tags);
   if (Array.isArray(report.breadcrumbs)) report.breadcrumbs.forEach(redactObservabilityBreadcrumb);
   dropSecrets(report);
+  const { exception } = report;
+  if (isRecord(exception) && Array.isArray(exception.values)) {
+    for (const error of exception.values) if (error.value) error.value = withoutPhoneNumbers(error.value);
+  }
   return event;
 }
