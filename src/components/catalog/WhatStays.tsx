@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Banner, Button } from '@/components/kit';
 import { showError } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { type KeptPrice, keptText } from '@/lib/catalog/what-stays';
 import { moneyWithSign } from '@/lib/money';

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useLocalData } from '@/components/data';
 import { useAttempt } from '@/components/data/use-attempt';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { FigureRow } from '@/components/payments/FigureRow';
@@ -30,7 +31,6 @@ import {
 import { adjustStock } from '@/services/stock/server-adjustments';
 import { useAuthStore } from '@/stores/auth-store';
 import { ChoiceChips } from './ChoiceChips';
-import { useOneAtATime } from './use-one-at-a-time';
 
 const KINDS = [
   { value: 'count', label: 'Count', type: 'recount', sign: '' },

@@ -2,12 +2,12 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Banner, Button, Card, FilterChip, FORM_MAX_WIDTH, FormScreenLayout, TextField } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { showAlert, showError } from '@/components/overlays/alerts';
 import { usePlace } from '@/components/place';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { editedMinimumOrderCents, formatMajorUnitsFromCents } from '@/lib/customers/partners/amounts';
 import {
   PARTNER_KIND_LABELS,

@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 import { useLocalData } from '@/components/data/use-local-data';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Banner, Button } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { countOf } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
 import {

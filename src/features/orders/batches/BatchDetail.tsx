@@ -2,11 +2,11 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useLocalData } from '@/components/data';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Button, StatusBadge } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { AssignSheet } from '@/components/orders/AssignSheet';
 import { OrderText } from '@/components/orders/OrderText';
-import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { PATTERN_B, useMasterDetailSplit } from '@/components/split';
@@ -23,15 +23,17 @@ export function BatchDetail({ batch, viewer }: { batch: FulfillmentBatch; viewer
   const detail = useLocalData(batch.id, ['sales', 'sale_items'], () => getLocalFulfillmentBatch(storeId, batch.id));
   const { movementLabel } = usePackagingStacks(detail.data?.aggregate?.map((line) => line.product_key) ?? []);
   const hasPackingList = useScreenExists()('/packing-list-report');
-  const { running, run } = useOneAtATime();
+  const [isBusy, run, running] = useOneAtATime();
   const [isReassigning, setIsReassigning] = useState(false);
 
   const attempt = (action: string, done: string, step: () => Promise<unknown>) =>
-    run(action, () =>
-      step().then(
-        () => showSuccessToast(done),
-        (error) => handleApiError(error, { screen: 'Warehouse', action }),
-      ),
+    run(
+      () =>
+        step().then(
+          () => showSuccessToast(done),
+          (error) => handleApiError(error, { screen: 'Warehouse', action }),
+        ),
+      action,
     );
   const stepButton = (title: string, done: string, step: typeof markBatchPicked, isPrimary = true) => (
     <Button
@@ -86,7 +88,7 @@ export function BatchDetail({ batch, viewer }: { batch: FulfillmentBatch; viewer
           title="Reassign"
           subtitle={`Who takes over ${batch.code}?`}
           confirmLabel="Reassign batch"
-          busy={running !== null}
+          busy={isBusy}
           onClose={() => setIsReassigning(false)}
           onConfirm={({ userId }) =>
             attempt('Reassign batch', 'Batch reassigned', () =>

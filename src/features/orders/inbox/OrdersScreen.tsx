@@ -1,9 +1,9 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { useDateRangeSelect } from '@/components/dates/use-date-range-select';
 import { EmptyState, FilterBar, FiltersChip } from '@/components/kit';
-import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { ReportScreenLayout } from '@/components/report';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
@@ -41,7 +41,7 @@ export function OrdersScreen() {
   const queue = useOrderQueue(viewer);
   const actions = useOrderActions(viewer, queue.selection.clear);
   // A slow export keeps nobody from working on the orders.
-  const exporting = useOneAtATime();
+  const [isExporting, run] = useOneAtATime();
   const period = useDateRangeSelect({ rangeId: queue.period, onSelect: queue.setPeriod, timezone: viewer.timezone });
   const [isFiltering, setIsFiltering] = useState(false);
   const isWide = useMasterDetailSplit(PATTERN_B.splitMinWidth);
@@ -50,9 +50,9 @@ export function OrdersScreen() {
 
   const { active, payment, origin } = queue.filters;
   const narrowing = [active, payment, origin].filter((value) => value !== 'all').length;
-  const exportSales = () => exporting.run('sales-file', () => exportServerSalesCsv(viewer, queue.period));
+  const exportSales = () => run(() => exportServerSalesCsv(viewer, queue.period));
   const exportMenu = {
-    isLoading: exporting.running !== null,
+    isLoading: isExporting,
     items: [{ key: 'csv', label: 'Export sales CSV', icon: 'download-outline', onPress: exportSales } as const],
   };
   const narrows = (

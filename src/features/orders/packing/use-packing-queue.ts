@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useLocalData } from '@/components/data';
-import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { type OrdersViewer, useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
@@ -49,7 +49,7 @@ export function usePackingQueue() {
   const { isOnline: online } = useNetworkStatus();
   const filters = usePackingStore((state) => state.filtersByOutlet[storeId] ?? DEFAULT_PACKING_FILTERS);
   const checklist = usePackingStore((state) => state.checklist);
-  const { running, run } = useOneAtATime();
+  const [, run, running] = useOneAtATime();
 
   const key =
     storeId && viewer.canView ? JSON.stringify([storeId, userId, viewer.canViewAll, viewer.timezone, filters]) : null;
@@ -102,15 +102,16 @@ export function usePackingQueue() {
     mayPack,
     printing: () => ({ checklist, money, now: new Date() }),
     handleShortPickOrder: (order: OrderReportRecord, lines: readonly SupplyLine[]) =>
-      run(order.id, () => shortPick(order, lines).catch(warn('Could not save short-pick.'))),
+      run(() => shortPick(order, lines).catch(warn('Could not save short-pick.')), order.id),
     /** A completion that stops leaves the packer on the page. */
     completePackingPage: (
       page: PackingPage,
       choice: Pick<Packing, 'day' | 'supply'>,
       onCompleted: (nextId: string | null) => void,
     ) =>
-      run('complete', () =>
-        complete(page, choice).then(onCompleted, warn('Failed to complete packing list. Please try again.')),
+      run(
+        () => complete(page, choice).then(onCompleted, warn('Failed to complete packing list. Please try again.')),
+        'complete',
       ),
   };
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import type { SupplyDraft } from '@/components/orders/OrderLines';
-import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { askPerson } from '@/components/payments/ask-person';
@@ -31,7 +31,7 @@ const NO_ENTRIES: Entries = { ticks: [], isSupplying: false, supply: {}, tender:
 
 /** Runs the commands of the tickets, one at a time, and tells what came of each. Each ticket keeps its own entries. */
 export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
-  const { running, run } = useOneAtATime();
+  const [, run, running] = useOneAtATime();
   const momo = useLocalData(viewer.storeId, ['store_settings'], () => takesMobileMoney(viewer.storeId));
   const [entriesById, setEntriesById] = useState<Readonly<Record<string, Entries>>>({});
   const [failure, setFailure] = useState<{ ticketId: string; message: string } | null>(null);
@@ -97,7 +97,7 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
       open: (kind: NonNullable<typeof dialog>['kind']) => setDialog({ kind, ticket }),
       actionOf: (type: TicketCommand['type']) => ticket.actions.find(({ command }) => command.type === type),
       run: (command: TicketCommand) =>
-        run(command.type, () => carryOut(command).catch((error) => fail(failureText(error)))),
+        run(() => carryOut(command).catch((error) => fail(failureText(error))), command.type),
     };
   }
 

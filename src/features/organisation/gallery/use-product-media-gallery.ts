@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { useMediaList } from '@/components/catalog/media-library/use-media-list';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { useMerchantOutletPicker } from '@/components/organisation/use-merchant-outlet-picker';
 import { confirm, type SheetButton, showActionSheet, showAlert, showError } from '@/components/overlays/alerts';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { DEFAULT_TARGET_MAX_FILE_SIZE_KB, ImageTooLargeError } from '@/lib/catalog/photo-compression';
 import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';

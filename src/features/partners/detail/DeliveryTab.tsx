@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { Banner, Button, Card, FilterChip, TextField } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint, Label } from '@/components/kit/Words';
 import { showError } from '@/components/overlays/alerts';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import {
   PARTNER_DELIVERY_DAYS,
   type PartnerDeliveryForm,

@@ -2,6 +2,7 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Banner, Card } from '@/components/kit';
 import { LinkRow } from '@/components/kit/LinkRow';
 import { SwitchRow } from '@/components/kit/SwitchRow';
@@ -10,7 +11,6 @@ import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance'
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showError } from '@/components/overlays/alerts';
 import type { PageHeaderAction } from '@/components/report/page-header-actions';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { partnerBookOutletWarning, partnerBookSummary } from '@/lib/customers/partners/books';
 import { type PartnerRecord, partnerErrorMessage } from '@/lib/customers/partners/record';
 import { getPartner, setPartnerAtOutlet } from '@/services/customers/partners';

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Sheet, TextField } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { Hint } from '@/components/kit/Words';
 import { showToast } from '@/components/overlays/toast';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { parseOptionalWholeNumber } from '@/lib/customers/partners/invites';
 import { type PartnerRecord, partnerErrorMessage } from '@/lib/customers/partners/record';
 import { createPartnerInvite, type PartnerInvite } from '@/services/customers/partners';

@@ -1,7 +1,7 @@
 import { type ReactNode, type Ref, useImperativeHandle, useState } from 'react';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showError } from '@/components/overlays/alerts';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import type { TierSaveResult } from '@/lib/catalog/tier-save';
 import { type FormProblem, findDraftProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import { cardsOf, hasNewPrices, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';

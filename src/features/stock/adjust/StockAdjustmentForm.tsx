@@ -1,13 +1,13 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Banner, Button, Card, FORM_SCREEN_DEFAULT_MAX_WIDTH, FormScreenLayout, TextField } from '@/components/kit';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { ChoiceChips } from '@/components/stock/ChoiceChips';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { isOnline } from '@/lib/network';
 import {
   asPackagingUnits,

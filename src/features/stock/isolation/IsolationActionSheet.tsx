@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useAttempt } from '@/components/data/use-attempt';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Button, Sheet, TextField } from '@/components/kit';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
 import { usePlace } from '@/components/place';
 import { ChoiceChips } from '@/components/stock/ChoiceChips';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { formatObservedQuantity } from '@/lib/quantities/base';
 import { typedWeight } from '@/lib/quantities/typed-weight';
 import { messageOr } from '@/lib/values/error-message';

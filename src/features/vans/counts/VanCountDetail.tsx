@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Banner, Button, Sheet, StatusBadge, TextField } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -8,7 +9,6 @@ import { SheetActions } from '@/components/kit/SheetActions';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { roundBaseQuantity } from '@/lib/quantities';
 import { messageOr } from '@/lib/values/error-message';

@@ -1,10 +1,10 @@
 import { router } from 'expo-router';
 import { type ReactNode, useState } from 'react';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { AssignSheet } from '@/components/orders/AssignSheet';
 import { CodOverrideReasonModal } from '@/components/orders/CodOverrideReasonModal';
 import { DeliveryDaySheet } from '@/components/orders/DeliveryDaySheet';
-import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showInfo } from '@/components/overlays/alerts';
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
@@ -45,14 +45,14 @@ export type OrderActionId =
 /** All that the tab does with orders, and the dialog that is open for it. The list follows the writes by itself. */
 export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void) {
   const screenExists = useScreenExists();
-  const { running, run } = useOneAtATime();
+  const [, run, running] = useOneAtATime();
   const [dialog, setDialog] = useState<Dialog | null>(null);
   const close = () => setDialog(null);
 
   function onMany(id: BulkActionId, orders: readonly QueueOrder[]): unknown {
     switch (id) {
       case 'batch_assign':
-        return run(id, async () => (await canBatch(viewer, orders)) && setDialog({ kind: 'batch', orders }));
+        return run(async () => (await canBatch(viewer, orders)) && setDialog({ kind: 'batch', orders }), id);
       case 'reassign':
         return mayFulfil(viewer) && setDialog({ kind: 'reassign', orders });
       case 'mark_picked':
@@ -71,29 +71,30 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
       case 'lock_delivery':
         return setDialog({ kind: 'lock', orders });
       case 'mark_delivered':
-        return run(id, async () => (await deliverMany(viewer, orders)) && clearSelection());
+        return run(async () => (await deliverMany(viewer, orders)) && clearSelection(), id);
       case 'export':
-        return run(id, () => exportSelectedOrdersCsv(orders));
+        return run(() => exportSelectedOrdersCsv(orders), id);
     }
   }
 
   function onOne(id: OrderActionId, order: QueueOrder): unknown {
     switch (id) {
       case 'assign_to_me':
-        return run(id, () => assignSingleOrder(viewer, order.id, { userId: viewer.userId, name: 'you' }));
+        return run(() => assignSingleOrder(viewer, order.id, { userId: viewer.userId, name: 'you' }), id);
       case 'ticket':
         return router.push(ticketsHref(order.id, Date.now()));
       case 'deliver':
-        return run(id, () =>
-          deliverOne(viewer, order, (owedCents) => setDialog({ kind: 'collect', order, owedCents })),
+        return run(
+          () => deliverOne(viewer, order, (owedCents) => setDialog({ kind: 'collect', order, owedCents })),
+          id,
         );
       case 'collect':
         return setDialog({ kind: 'collect', order, owedCents: order.owedCents });
       case 'receipt':
-        return run(id, async () => {
+        return run(async () => {
           const transaction = await loadOrderReceipt(order);
           if (transaction) setDialog({ kind: 'receipt', transaction });
-        });
+        }, id);
       case 'timeline':
         return openOrderTimeline(order.id, order.storeId);
       default:
@@ -103,11 +104,11 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
 
   /** The dialog stays open until its step is done. */
   const confirm = (step: () => Promise<boolean>) =>
-    run('dialog', async () => {
+    run(async () => {
       if (!(await step())) return;
       close();
       if (dialog && 'orders' in dialog) clearSelection();
-    });
+    }, 'dialog');
 
   function draw(open: Dialog): ReactNode {
     const sheet = { busy: running === 'dialog', onClose: close };
@@ -198,7 +199,7 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
             mode="history"
             transaction={open.transaction}
             isPrinting={running === 'print'}
-            onPrint={() => run('print', () => printOrderReceipt(open.transaction, viewer.timezone))}
+            onPrint={() => run(() => printOrderReceipt(open.transaction, viewer.timezone), 'print')}
             onClose={close}
           />
         );

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
-import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showInfo } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
@@ -30,7 +30,7 @@ export function usePrototypeOrders(viewer: OrdersViewer) {
     loadLiveOrders(viewer),
   );
   const [changed, setChanged] = useState<Readonly<Record<string, PrototypeOrder>>>({});
-  const { running, run } = useOneAtATime();
+  const [isFinishing, run] = useOneAtATime();
   const change = (order: PrototypeOrder) => setChanged((all) => ({ ...all, [order.id]: order }));
 
   async function finish(order: PrototypeOrder) {
@@ -52,8 +52,8 @@ export function usePrototypeOrders(viewer: OrdersViewer) {
   return {
     live,
     orders: [...(live.data ?? []), ...SAMPLE_ORDERS].map((order) => changed[order.id] ?? order),
-    isFinishing: running !== null,
+    isFinishing,
     change,
-    finish: (order: PrototypeOrder) => run(order.id, () => finish(order).catch(tellFailure)),
+    finish: (order: PrototypeOrder) => run(() => finish(order).catch(tellFailure)),
   };
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { messageOr } from '@/lib/values/error-message';
 
 const FAILED = 'Could not finish. Your saved photos remain on this device.';

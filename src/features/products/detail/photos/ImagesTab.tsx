@@ -5,9 +5,9 @@ import {
   type ProductMediaPickerModalProps,
 } from '@/components/catalog/media-library/ProductMediaPickerModal';
 import type { ProductImageSources } from '@/components/catalog/ProductImage';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Button, StatusBadge } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import type { ScreenImage } from '@/lib/catalog/workspace/screen-product';
 import { removePhoto } from '@/services/catalog/product-images/product-photos';
 import type { UploadItem } from '@/services/catalog/product-images/saved-uploads';

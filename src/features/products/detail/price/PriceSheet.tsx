@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { askToDrop } from '@/components/navigation/use-leave-question';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useNetworkStatus } from '@/components/status/use-network-status';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { IS_SAME_UNIT } from '@/lib/catalog/following-costs';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
 import { unitLabelOf } from '@/lib/catalog/workspace/data';

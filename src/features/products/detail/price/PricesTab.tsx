@@ -1,12 +1,12 @@
 import { router } from 'expo-router';
 import { View } from 'react-native';
 import { PricingOverview } from '@/components/catalog/overview/PricingOverview';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showAlert } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { catalogPriceRoute, productPriceBookHref, workspaceTabHref } from '@/lib/catalog/product-routes';
 import { NO_DISCOUNT, openPriceForm } from '@/lib/catalog/workspace/price-form';
 import { formatStoreDate } from '@/lib/dates/store-instant';

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useServerData } from '@/components/data';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { messageOr } from '@/lib/values/error-message';
 import {
   deleteNameMatches,

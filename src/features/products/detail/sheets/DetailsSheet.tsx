@@ -1,6 +1,7 @@
 import { lazy, Suspense, useState } from 'react';
 import { View } from 'react-native';
 import { useIsInFront } from '@/components/data';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Button, FilterChip, Sheet, TextField } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { askToDrop } from '@/components/navigation/use-leave-question';
@@ -8,7 +9,6 @@ import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { usePlace } from '@/components/place';
 import { useScan } from '@/components/shortcuts';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { allocateUniqueSku } from '@/lib/catalog/product-codes';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import { typedWeight } from '@/lib/quantities/typed-weight';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Sheet, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { REASON } from '@/lib/catalog/workspace/switches';
 import { toggleActiveStatus } from '@/services/catalog/product-service/update';
 import { Body, Hint, layout, Strong } from '../../parts';

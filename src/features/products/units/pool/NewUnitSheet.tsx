@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { Button, Sheet, TextField } from '@/components/kit';
 import { showAlert, showError } from '@/components/overlays/alerts';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { createGlobalUnit } from '@/services/catalog/units/global-units';
 
 const COUNT = 'count';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useServerData } from '@/components/data';
+import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { showAlert, showError } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { missingSizeMessage, withOthersUnits } from '@/lib/catalog/unit-editing/payload';
 import { cheapPackProblem, validateUomStackBeforeSave } from '@/lib/catalog/unit-editing/stack-rules';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
