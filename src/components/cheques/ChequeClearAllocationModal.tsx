@@ -7,8 +7,8 @@ import { Note } from '@/components/payments/Note';
 import { PlanPreview } from '@/components/payments/record/PlanPreview';
 import { debtsChangedText, usePaymentAccount } from '@/components/payments/record/use-payment-account';
 import { StepSheet } from '@/components/payments/StepSheet';
-import { useAttempt } from '@/components/payments/use-attempt';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { useWorkWithError } from '@/components/payments/use-work-with-error';
 import { usePlace } from '@/components/place';
 import { ChequeClearPlanChangedError, chequeClearPlanFingerprint } from '@/lib/receivables/cheque-clear-plan';
 import { chequePresentationAttempt, saleOfCheque } from '@/lib/receivables/cheque-details';
@@ -31,7 +31,7 @@ export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDi
   const { name: outletName } = usePlace();
   const [attemptId] = useState(chequePresentationAttempt(cheque.chequeDetails));
   const [hasChanged, setHasChanged] = useState(false);
-  const { attempt, isBusy, error } = useAttempt();
+  const { attempt, isBusy, error } = useWorkWithError();
   const payer = usePaymentAccount(customerId, isBusy, 'Could not load this customer.', true);
   const plan =
     payer.account &&

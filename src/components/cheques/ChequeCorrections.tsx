@@ -4,9 +4,9 @@ import { showSuccessToast } from '@/components/overlays/toast';
 import { ChequeFields } from '@/components/payments/ChequeFields';
 import { Note } from '@/components/payments/Note';
 import { StepSheet } from '@/components/payments/StepSheet';
-import { useAttempt } from '@/components/payments/use-attempt';
 import { useChequeBanks } from '@/components/payments/use-cheque-banks';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { useWorkWithError } from '@/components/payments/use-work-with-error';
 import { groupedFieldAmount } from '@/lib/money';
 import { type ChequeEntry, parseCollectAmountCents } from '@/lib/payments/collect-input';
 import { chequeDetailInputOf } from '@/lib/receivables/cheque-edit';
@@ -24,7 +24,7 @@ export interface ChequeDialogProps {
 
 export function CancelChequeSheet({ cheque, rights, onClose }: ChequeDialogProps) {
   const [reason, setReason] = useState('');
-  const { attempt, isBusy, error } = useAttempt();
+  const { attempt, isBusy, error } = useWorkWithError();
   const cancel = () =>
     attempt(async () => {
       await cancelReceivedCheque(cheque.id, { ...rights.actor(), reason });
@@ -57,7 +57,7 @@ export function CancelChequeSheet({ cheque, rights, onClose }: ChequeDialogProps
 
 export function DeleteChequeSheet({ cheque, rights, onClose, onDeleted }: ChequeDialogProps & { onDeleted(): void }) {
   const [typed, setTyped] = useState('');
-  const { attempt, isBusy, error } = useAttempt();
+  const { attempt, isBusy, error } = useWorkWithError();
   const remove = () =>
     attempt(async () => {
       await deleteCancelledCheque(cheque.id, rights.actor());
@@ -91,7 +91,7 @@ export function ChequeDetailEditor({ cheque, rights, onClose }: ChequeDialogProp
   const { currencyCode } = useOutletMoney();
   const listed = useChequeBanks();
   const [typed, setTyped] = useState<Partial<ChequeEntry>>({});
-  const { attempt, isBusy, error, setError } = useAttempt();
+  const { attempt, isBusy, error, setError } = useWorkWithError();
 
   const { bankCode, amountCents, ...texts } = opened;
   const bank = listed.find(({ code }) => wordOf(code) === wordOf(bankCode));

@@ -5,8 +5,8 @@ import { Banner, Button, StatusBadge } from '@/components/kit';
 import { confirm } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { Note } from '@/components/payments/Note';
-import { useAttempt } from '@/components/payments/use-attempt';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { useWorkWithError } from '@/components/payments/use-work-with-error';
 import { ChequeSourceReceiptHost } from '@/components/receipts/ChequeSourceReceiptHost';
 import { type ChequeSourceReceiptRequest, chequeSourceReceiptLabel } from '@/lib/receipts/source-receipt';
 import { chequeBounceKey, chequePhotoUrl } from '@/lib/receivables/cheque-details';
@@ -54,7 +54,7 @@ export function ChequeDetailPanel({ cheque, onlyBankSteps, onOpenCustomer, onDel
   const colors = useThemeColor();
   const { currencyCode, money } = useOutletMoney();
   const rights = useChequeRights(cheque);
-  const { attempt, isBusy, error } = useAttempt();
+  const { attempt, isBusy, error } = useWorkWithError();
   const [dialog, setDialog] = useState<Dialog | null>(null);
 
   const mayBounce = () =>

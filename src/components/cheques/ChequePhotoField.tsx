@@ -3,7 +3,7 @@ import { Image, StyleSheet, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Banner, Button, KIT_RADIUS } from '@/components/kit';
 import { Note } from '@/components/payments/Note';
-import { useAttempt } from '@/components/payments/use-attempt';
+import { useWorkWithError } from '@/components/payments/use-work-with-error';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { type ChequePhotoSource, pickChequePhotoUri, uploadChequePhoto } from '@/services/receivables/cheques/photo';
 import { TOUCH_TARGET } from '@/theme/interaction';
@@ -17,7 +17,7 @@ interface ChequePhotoFieldProps {
 
 export function ChequePhotoField({ url, disabled, onChange }: ChequePhotoFieldProps) {
   const { isOnline } = useNetworkStatus();
-  const { attempt, isBusy, error } = useAttempt();
+  const { attempt, isBusy, error } = useWorkWithError();
   const [isZoomed, setIsZoomed] = useState(false);
   const [isUploading, setIsUploading] = useState(false);
   if (!url && !isOnline) return <Note>A photo needs a connection. The cheque can be recorded without one.</Note>;

@@ -39,8 +39,8 @@ import { type CollectTender, useCollectEntry } from './record/use-collect-entry'
 import { useRefreshed } from './record/use-refreshed';
 import { MOMO_PAID_TEXT, WalletSheet } from './record/WalletSheet';
 import { StepSheet } from './StepSheet';
-import { useAttempt } from './use-attempt';
 import { useOutletMoney } from './use-outlet-money';
+import { useWorkWithError } from './use-work-with-error';
 
 const TITLE = 'Record payment';
 const COLLECT_ALL = 'Enter the full outstanding amount to confirm this payment.';
@@ -104,7 +104,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const { storeId, money, currencyCode } = useOutletMoney();
   const recordedBy = useAuthStore((auth) => auth.user?.id);
   const [charge, setCharge] = useState<{ paymentRef: string; cartSessionId: string } | null>(null);
-  const { attempt, isBusy, error, setError } = useAttempt();
+  const { attempt, isBusy, error, setError } = useWorkWithError();
   const [feeChoice, setFeeChoice] = useState<boolean | null>(null);
   // A wallet is prompted for what the sale owes, and a cheque may bounce.
   const mayBringFee = (tender: CollectTender) =>

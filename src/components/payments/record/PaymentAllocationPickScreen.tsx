@@ -7,8 +7,8 @@ import type { PaymentAccount } from '@/services/receivables/debtors';
 import { refreshCustomerDebtsBeforePayment } from '@/services/sync/pre-payment-refresh';
 import { Note } from '../Note';
 import { StepSheet } from '../StepSheet';
-import { useAttempt } from '../use-attempt';
 import { useOutletMoney } from '../use-outlet-money';
+import { useWorkWithError } from '../use-work-with-error';
 import { PlanPreview } from './PlanPreview';
 import { debtsChangedText } from './use-payment-account';
 
@@ -30,7 +30,7 @@ export function PaymentAllocationPickScreen(props: PickScreenProps) {
   const { account, offer, saleId, balanceNote, onConfirm, onCancel } = props;
   const { money } = useOutletMoney();
   const { name: outletName } = usePlace();
-  const { attempt, isBusy, error } = useAttempt();
+  const { attempt, isBusy, error } = useWorkWithError();
   const [hasChanged, setHasChanged] = useState(false);
   // A cheque is split when it clears, so there is nothing to choose today.
   const mayPick = !offer.isCheque || offer.useCredit;

@@ -21,8 +21,8 @@ import { useAuthStore } from '@/stores/auth-store';
 import { askPerson } from '../ask-person';
 import { Note } from '../Note';
 import { StepSheet } from '../StepSheet';
-import { useAttempt } from '../use-attempt';
 import { useOutletMoney } from '../use-outlet-money';
+import { useWorkWithError } from '../use-work-with-error';
 import { CollectFields } from './CollectFields';
 import { PaymentAllocationPickScreen } from './PaymentAllocationPickScreen';
 import { type CollectTender, useCollectEntry } from './use-collect-entry';
@@ -65,7 +65,7 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
   );
   const entry = useCollectEntry({ tender: props.preferredTender });
   const { values, amountCents } = entry;
-  const { attempt, isBusy, error: failure } = useAttempt();
+  const { attempt, isBusy, error: failure } = useWorkWithError();
 
   const isWallet = values.tender === 'mobile_money';
   const isCheque = values.tender === 'cheque' && amountCents > 0;

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { messageOr } from '@/lib/values/error-message';
 
 /** One piece of work at a time: a second tap does nothing, and a failure stays as words until the next try. */
-export function useAttempt() {
+export function useWorkWithError() {
   const isRunning = useRef(false);
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
