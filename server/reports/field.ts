@@ -32,7 +32,7 @@ import {
   visitCollectionsSumCents,
 } from '../../src/lib/reports/merchant/table/visit-collections';
 import { isVoided } from '../../src/lib/reports/sale-rules';
-import { paidSaleIdOf } from '../../src/lib/sales/checkout/ledger-rows';
+import { paidSaleIdOf } from '../../src/lib/sales/recording/ledger-rows';
 import { soldCentsOf } from '../../src/lib/sales/unpaid-goods';
 import { isVisitProductive } from '../books/field/visits';
 import type { Row, StoreRow } from '../data/rows';

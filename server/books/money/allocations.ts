@@ -17,7 +17,7 @@ import {
   saleInTurn,
 } from '../../../src/lib/sales/allocation/oldest-first';
 import { sumCents } from '../../../src/lib/sales/cents';
-import { paidSaleIdOf } from '../../../src/lib/sales/checkout/ledger-rows';
+import { paidSaleIdOf } from '../../../src/lib/sales/recording/ledger-rows';
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import { compareText } from '../../../src/lib/text/compare-text';
 import type { Row } from '../../data/rows';

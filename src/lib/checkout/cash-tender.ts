@@ -1,7 +1,7 @@
 import type { AllocationLine } from '@/lib/sales/allocation/oldest-first';
 import { wholeCents } from '@/lib/sales/cents';
-import { checkoutDueAfterPaymentCents, splitCheckoutCashOldestFirst } from '@/lib/sales/checkout/cash-split';
-import { customerOwesCents, storeCreditCheckoutLines } from '@/lib/sales/checkout/store-credit';
+import { checkoutDueAfterPaymentCents, splitCheckoutCashOldestFirst } from '@/lib/sales/recording/cash-split';
+import { customerOwesCents, storeCreditCheckoutLines } from '@/lib/sales/recording/store-credit';
 import { likelyCashAmounts } from './change';
 
 export interface OlderDebt {

@@ -1,9 +1,9 @@
 import { mergePartnerBookSaleMetadata } from '@/lib/cart/partner-labels';
 import type { ActiveVisit, PartnerPricing } from '@/lib/cart/records';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
-import type { SaleRecord } from '@/lib/sales/checkout/checkout-record';
-import { planTenderStoreCredit } from '@/lib/sales/checkout/store-credit';
 import { buildDeliverySourcePatch } from '@/lib/sales/delivery-source';
+import type { SaleRecord } from '@/lib/sales/recording/checkout-record';
+import { planTenderStoreCredit } from '@/lib/sales/recording/store-credit';
 import type { TenderId } from '@/lib/sales/tenders';
 import { saleTotals, type TransactionItem } from './transaction-items';
 

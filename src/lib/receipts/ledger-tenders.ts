@@ -1,6 +1,6 @@
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
-import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
+import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/recording/ledger-rows';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { methodName, TENDERS, tendersThat } from '@/lib/sales/tenders';
 import { trimmedText, wordOf } from '@/lib/values/words';

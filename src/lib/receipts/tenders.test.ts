@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/recording/ledger-rows';
 import { buildCustomerAccountReceiptData, ledgerBalanceThroughRow } from './account-receipt';
 import { type TenderRow, withLedgerTenders } from './ledger-tenders';
 import { returnSheetTender } from './payment-labels';

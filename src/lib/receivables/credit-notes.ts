@@ -1,5 +1,5 @@
-import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { COD_SHORT_SUPPLY_NOTE } from '@/lib/sales/cod';
+import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/recording/ledger-rows';
 import {
   isStoreCreditAppliedDebit,
   SALE_CHARGE_PREFIXES,

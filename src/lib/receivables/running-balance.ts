@@ -1,6 +1,6 @@
 import { isMoneyRow } from '@/lib/receivables/credit-balance';
 import { signedCents, sumCents } from '@/lib/sales/cents';
-import { CHANGE_TO_CREDIT_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { CHANGE_TO_CREDIT_NOTE_PREFIX } from '@/lib/sales/recording/ledger-rows';
 import { wordOf } from '@/lib/values/words';
 import { chequeClearedInstant, parseChequeDetails } from './cheque-details';
 import { chequeAffectsBalance, creditRowBalanceAmount } from './credit-balance';

@@ -3,7 +3,6 @@ import type { SaleLedgerRow } from '@/lib/receivables/sale-debt';
 import { formatPaymentBreakdownPlain, formatStoredPaymentBreakdown } from './allocation/breakdown-text';
 import { linesFromAllocationState, validateAllocationLines } from './allocation/manual-allocation';
 import { applyPaymentOldestFirst, compareSalesOldestFirst } from './allocation/oldest-first';
-import { splitCheckoutCashOldestFirst } from './checkout/cash-split';
 import { decideCodDelivery } from './cod';
 import {
   effectiveLedgerMethods,
@@ -11,6 +10,7 @@ import {
   methodsForTill,
   parseRemotePosPaymentPolicy,
 } from './payment-policy';
+import { splitCheckoutCashOldestFirst } from './recording/cash-split';
 import { paymentFollowUpDueCents, type SaleLedgerSnapshot } from './sale-due';
 import { moneyStatusLabelFor, type SaleMoneyFacts } from './sale-money';
 import { RETURN_DEBT_REDUCTION_NOTE, returnDebtReductionCents, voidLedgerReversals } from './void-rules';

@@ -1,4 +1,4 @@
-import type { CheckoutRecord } from './checkout/checkout-record';
+import type { CheckoutRecord } from './recording/checkout-record';
 
 export type PaymentEntryStep = 'method' | 'cash' | 'card' | 'mobile' | 'cheque' | 'confirm_book' | 'confirm_account';
 

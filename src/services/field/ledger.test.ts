@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { withLocalDb } from '@/db';
 import { fieldLedgerKindCounts, fieldLedgerMeta, fieldTakingsOf } from '@/lib/field/ledger-lines';
-import { checkoutLedgerRowId } from '@/lib/sales/checkout/ledger-rows';
+import { checkoutLedgerRowId } from '@/lib/sales/recording/ledger-rows';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../server/testing';

@@ -9,7 +9,7 @@ import {
   isNoSaleStop,
 } from '@/lib/field/ledger';
 import { type FieldLedgerLine, type FieldTakings, fieldTakingsOf } from '@/lib/field/ledger-lines';
-import { paidSaleIdOf } from '@/lib/sales/checkout/ledger-rows';
+import { paidSaleIdOf } from '@/lib/sales/recording/ledger-rows';
 import { soldCentsOf } from '@/lib/sales/unpaid-goods';
 import { groupBy } from '@/lib/values/group-by';
 import { trimmedText } from '@/lib/values/words';

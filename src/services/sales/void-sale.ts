@@ -9,7 +9,7 @@ import { chequeStatus } from '@/lib/receivables/credit-balance';
 import { ORDER_EDITED_NOTE } from '@/lib/receivables/payment-notes';
 import { isDebitRow, isLinkedCollectionRow, openChequeCents } from '@/lib/receivables/sale-debt';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
-import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/recording/ledger-rows';
 import { STANDINGS } from '@/lib/sales/standings';
 import { captureBaseQuantity } from '@/lib/sales/stock-shortfall';
 import { isCustomerPaymentRecord, parseTransactionMetadata } from '@/lib/sales/transaction-metadata';

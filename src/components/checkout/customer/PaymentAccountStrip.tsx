@@ -8,7 +8,7 @@ import {
   customerOwesCents,
   storeCreditAvailableCents,
   storeCreditCheckoutLines,
-} from '@/lib/sales/checkout/store-credit';
+} from '@/lib/sales/recording/store-credit';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface PaymentAccountStripProps {

@@ -3,8 +3,8 @@ import { isChangeDepositedToStoreCredit } from '@/lib/receivables/running-balanc
 import { linkedCollectionCentsFromRows, returnDebtReductionsCents } from '@/lib/receivables/sale-debt';
 import type { SalePaymentApplication, SaleUseCreditApplication } from '@/lib/receivables/sale-payments';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
-import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
+import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/recording/ledger-rows';
 import { isLegacyPartialPaymentDebit } from '@/lib/sales/sale-charge';
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import type { SaleDetail } from '@/lib/sales/sale-record';

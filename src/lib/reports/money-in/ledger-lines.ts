@@ -1,6 +1,6 @@
 import { chequeClearedInstant, parseChequeDetails } from '@/lib/receivables/cheque-details';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
-import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/recording/ledger-rows';
 import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 import { ledgerMethod } from './methods';

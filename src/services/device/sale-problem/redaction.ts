@@ -4,7 +4,7 @@ import {
   USE_CREDIT_NOTE_PREFIX,
 } from '@/lib/receivables/payment-notes';
 import { ACCOUNT_COLLECT_NOTE_PREFIX } from '@/lib/receivables/unsplit-payments';
-import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/recording/ledger-rows';
 import { LEGACY_PARTIAL_PAYMENT_NOTE_PREFIX, STORE_CREDIT_APPLIED_NOTE_PREFIX } from '@/lib/sales/sale-charge';
 import { isRecord } from '@/lib/values/guards';
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { localDateKey } from '@/lib/field/workdays';
-import { checkoutLedgerRowId } from '@/lib/sales/checkout/ledger-rows';
+import { checkoutLedgerRowId } from '@/lib/sales/recording/ledger-rows';
 import { loadFieldRepOutstanding } from '@/services/field/outstanding';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow } from '@/services/sync/background-sync/pull/testing';

@@ -8,7 +8,7 @@ import { orderCountNote } from '@/lib/field/home-figures';
 import type { FieldDatePreset, FieldTopAccount } from '@/lib/field/home-model';
 import { tillBusinessRange } from '@/lib/reports/business-range';
 import { sumCents } from '@/lib/sales/cents';
-import { paidSaleIdOf } from '@/lib/sales/checkout/ledger-rows';
+import { paidSaleIdOf } from '@/lib/sales/recording/ledger-rows';
 import { type SoldRow, soldCentsOf, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
 import { trimmedText } from '@/lib/values/words';
 import {

@@ -9,7 +9,7 @@ import type {
 } from '@/lib/receivables/sale-payments';
 import type { ShareStatus } from '@/lib/receivables/shares';
 import { wholeCents } from '@/lib/sales/cents';
-import { paidSaleIdOf } from '@/lib/sales/checkout/ledger-rows';
+import { paidSaleIdOf } from '@/lib/sales/recording/ledger-rows';
 import { STORE_CREDIT_APPLIED_NOTE_PREFIX } from '@/lib/sales/sale-charge';
 
 export type { LegacySaleLinkedPayment, SalePaymentApplication, SaleStoreCreditApplied, SaleUseCreditApplication };

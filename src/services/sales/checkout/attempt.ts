@@ -12,7 +12,7 @@ import {
   type Tendered,
 } from '@/lib/checkout/checkout-sale';
 import { REP_CREDIT_BLOCK_MESSAGE, salesRepCreditAction } from '@/lib/customers/credit-limit';
-import type { TenderRecord } from '@/lib/sales/checkout/checkout-record';
+import type { TenderRecord } from '@/lib/sales/recording/checkout-record';
 import type { PaymentRequest, PaymentResult, TenderId } from '@/lib/sales/tenders';
 import { customerService } from '@/services/customers';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';

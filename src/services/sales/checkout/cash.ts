@@ -1,7 +1,7 @@
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { creditLimitDeltaAfterPaymentCents } from '@/lib/customers/credit-limit';
-import type { TenderRecord } from '@/lib/sales/checkout/checkout-record';
+import type { TenderRecord } from '@/lib/sales/recording/checkout-record';
 import type { Ask } from '@/services/sales/online-payments/under-way';
 import { checkCreditLimit, record, refused, type TenderOutcome } from './attempt';
 

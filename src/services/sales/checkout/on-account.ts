@@ -1,7 +1,7 @@
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { type CheckoutSale, namedCustomerOf, storeCreditPlan } from '@/lib/checkout/checkout-sale';
 import { type ChequeEntry, parseCollectAmountCents, validateCollectInput } from '@/lib/payments/collect-input';
-import type { TenderRecord } from '@/lib/sales/checkout/checkout-record';
+import type { TenderRecord } from '@/lib/sales/recording/checkout-record';
 import type { Ask } from '@/services/sales/online-payments/under-way';
 import { checkCreditLimit, NEEDS_DELIVERY_CUSTOMER, record, refused, type TenderOutcome } from './attempt';
 import { paidToThisSale } from './cash';

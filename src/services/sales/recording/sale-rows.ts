@@ -1,8 +1,8 @@
 import type { LocalDb, SqlStatement, SqlValue } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
-import { paidStateAtCheckout } from '@/lib/sales/checkout/paid-state';
-import type { SerializedLine } from '@/lib/sales/checkout/sale-lines';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
+import { paidStateAtCheckout } from '@/lib/sales/recording/paid-state';
+import type { SerializedLine } from '@/lib/sales/recording/sale-lines';
 import type { CheckoutMetadata } from '@/lib/sales/tenders';
 import { jsonText } from '@/lib/values/server-row';
 

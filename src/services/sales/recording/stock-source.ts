@@ -1,8 +1,8 @@
 import type { ReadDb } from '@/db';
 import { isBareTeamMemberRole } from '@/lib/access/job-roles';
 import { TEAM_MEMBERS_CANNOT_SELL } from '@/lib/access/may-sell';
-import { sourceLocationIdOf } from '@/lib/sales/checkout/sale-metadata';
 import { buildDeliverySourcePatch } from '@/lib/sales/delivery-source';
+import { sourceLocationIdOf } from '@/lib/sales/recording/sale-metadata';
 import type { CheckoutMetadata } from '@/lib/sales/tenders';
 import { getLocalAgentBagLocationId, type MemberSellsFrom } from '@/services/stock/places';
 

@@ -1,6 +1,6 @@
 import { signedCents, wholeCents } from '@/lib/sales/cents';
-import { cashCheckoutLedgerRows } from '@/lib/sales/checkout/ledger-rows';
-import { salePaidCentsOf } from '@/lib/sales/checkout/tender-metadata';
+import { cashCheckoutLedgerRows } from '@/lib/sales/recording/ledger-rows';
+import { salePaidCentsOf } from '@/lib/sales/recording/tender-metadata';
 import type { PaymentRequest } from '@/lib/sales/tenders';
 import { assertStoreCreditIsForNamedCustomer, type Checkout, inCheckout, recordTenderedSale } from './checkout-sale';
 

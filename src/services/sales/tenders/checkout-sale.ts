@@ -7,21 +7,21 @@ import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { signedCents } from '@/lib/sales/cents';
-import type { TenderRecord } from '@/lib/sales/checkout/checkout-record';
-import { type CheckoutLedgerRow, checkoutLedgerRowId } from '@/lib/sales/checkout/ledger-rows';
-import { extractSaleContext, type SaleContext } from '@/lib/sales/checkout/sale-context';
-import type { SaleLineInput } from '@/lib/sales/checkout/sale-lines';
-import { visitIdFromMetadata } from '@/lib/sales/checkout/sale-metadata';
+import type { TenderRecord } from '@/lib/sales/recording/checkout-record';
+import { type CheckoutLedgerRow, checkoutLedgerRowId } from '@/lib/sales/recording/ledger-rows';
+import { extractSaleContext, type SaleContext } from '@/lib/sales/recording/sale-context';
+import type { SaleLineInput } from '@/lib/sales/recording/sale-lines';
+import { visitIdFromMetadata } from '@/lib/sales/recording/sale-metadata';
 import {
   planTenderStoreCredit,
   type TenderCreditPlan,
   walkInStoreCreditRefusal,
-} from '@/lib/sales/checkout/store-credit';
+} from '@/lib/sales/recording/store-credit';
 import {
   deliveryFlagsFromMetadata,
   olderAllocationLinesOf,
   type PendingChequeDetails,
-} from '@/lib/sales/checkout/tender-metadata';
+} from '@/lib/sales/recording/tender-metadata';
 import type { PaymentRequest, TenderId } from '@/lib/sales/tenders';
 import type { LocalWrite } from '@/services/local-write';
 import {

@@ -1,14 +1,14 @@
 import { nowIso } from '@/lib/dates/time';
 import { areGoodsToCome } from '@/lib/orders/fulfillment-stages';
 import { wholeCents } from '@/lib/sales/cents';
-import { chequeCheckoutLedgerRows } from '@/lib/sales/checkout/ledger-rows';
+import { chequeCheckoutLedgerRows } from '@/lib/sales/recording/ledger-rows';
 import {
   type ChequeCheckoutPayload,
   deliveryFlagsFromMetadata,
   pendingChequeDetails,
   readChequeCheckoutPayload,
   salePaidCentsOf,
-} from '@/lib/sales/checkout/tender-metadata';
+} from '@/lib/sales/recording/tender-metadata';
 import type { PaymentRequest } from '@/lib/sales/tenders';
 import { writeLocally } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables';

@@ -1,5 +1,5 @@
-import { cashCheckoutLedgerRows } from '@/lib/sales/checkout/ledger-rows';
-import { resolvedTenderCents, type TenderCreditPlan } from '@/lib/sales/checkout/store-credit';
+import { cashCheckoutLedgerRows } from '@/lib/sales/recording/ledger-rows';
+import { resolvedTenderCents, type TenderCreditPlan } from '@/lib/sales/recording/store-credit';
 import { isTenderId, type PaymentRequest, TENDERS, type TenderId, tenderKindForMethod } from '@/lib/sales/tenders';
 import { type Checkout, inCheckout, loadCheckoutCredit, recordTenderedSale } from './checkout-sale';
 

@@ -2,7 +2,7 @@ import { describe, expect, it, onTestFinished } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newCartLine } from '@/lib/cart/line-pricing';
 import { previewCash } from '@/lib/checkout/cash-tender';
-import { WALK_IN_STORE_CREDIT_MESSAGE } from '@/lib/sales/checkout/store-credit';
+import { WALK_IN_STORE_CREDIT_MESSAGE } from '@/lib/sales/recording/store-credit';
 import type { PaymentRequest } from '@/lib/sales/tenders';
 import { readRecord } from '@/lib/values/server-row';
 import { getProductsLocal } from '@/services/catalog/product-service/local-list';

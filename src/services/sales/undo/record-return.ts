@@ -4,7 +4,7 @@ import { returnDebtReductionIdForReturn, stableUuidFromSeed } from '@/lib/ids/st
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { isDebitRow } from '@/lib/receivables/sale-debt';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
-import { serializeItem } from '@/lib/sales/checkout/sale-lines';
+import { serializeItem } from '@/lib/sales/recording/sale-lines';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { TENDER_IDS, TENDERS } from '@/lib/sales/tenders';
 import { nextShareCents, spreadCents } from '@/lib/sales/undo/goods';
