@@ -1,11 +1,12 @@
 /**
  * The half of `npm run lint` that knows the house: an import runs down these lists, never up, a route holds no
- * screen of its own, screens write dates and counts in one way, an unread list is no empty one, and the map of the house
- * names nothing that is gone.
+ * screen of its own, screens write dates and counts in one way, an unread list is no empty one, the map of the house
+ * names nothing that is gone, and the server's page tells of each call.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { posix, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { mistoldCalls } from './mistold-calls';
 
 /** Names on one line stand on one floor. */
 const HOUSE = [
@@ -192,7 +193,10 @@ const TOLD_OF = ['src', 'routes', 'server', 'test', 'e2e', 'bench', 'scripts'];
 const WITHOUT_CODE = ['plugins', 'docs', 'assets', 'public', '.ci'];
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  // The whole server: only who runs this file waits for it.
+  const { allCalls } = await import('../server/testing');
   const found = [
+    ...mistoldCalls(readFileSync('server/README.md', 'utf8'), allCalls()),
     ...goneNames(
       readFileSync('ARCHITECTURE.md', 'utf8'),
       [
