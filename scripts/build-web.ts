@@ -27,7 +27,7 @@ function* files(path: string): Generator<string> {
   if (!existsSync(path)) return;
   if (statSync(path).isDirectory()) {
     for (const name of readdirSync(path).sort()) yield* files(join(path, name));
-  } else if (!/\.test\.tsx?$/.test(path)) {
+  } else if (!/\.(test\.tsx?|md)$/.test(path)) {
     yield path;
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyForUnread, fixedCurrency, goneNames, lostTaps, ownDates, upwardImports } from './floors';
+import { emptyForUnread, fixedCurrency, goneNames, lostTaps, movedNames, ownDates, upwardImports } from './floors';
 
 test.each([
   ['services/sales/a.ts', "import { x } from '@/services/stock';", false],
@@ -58,6 +58,7 @@ test.each([
   ['`money/total.ts`', false],
   ['`total.ts`', false],
   ['`lib/sales/total.ts`', true],
+  ['[the total](src/lib/sales/total.ts)', true],
   ['`payableCents(cents)`', false],
   ['`roundCents`', true],
   ['`app.config.ts`', false],
@@ -68,5 +69,20 @@ test.each([
   ['```\n`roundCents`\n```', false],
 ])('the map of the house with %s names something that is gone: %s', (page, isGone) => {
   const code = "const payableCents = 0; const AT = '/stores/:storeId'; routes.get(AT + '/sales');";
-  expect(goneNames(page, ['app.config.ts', 'src/lib/money/total.ts'], code)).toHaveLength(isGone ? 1 : 0);
+  const pages = [{ file: 'README.md', code: page }];
+  expect(goneNames(pages, ['app.config.ts', 'src/lib/money/total.ts'], code)).toHaveLength(isGone ? 1 : 0);
+});
+
+test.each([
+  ['`payableCents` (`lib/money/total.ts`)', false],
+  ['`payableCents` (`lib/money/`)', false],
+  ['`payableCents` (`lib/money/line.ts`)', true],
+  ['2. `money/total.ts`: `payableCents` rounds.', false],
+  ['2. `money/line.ts`: `payableCents` rounds.', true],
+])('the map of the house with %s looks in the wrong place: %s', (code, isWrong) => {
+  const sources = [
+    { file: 'src/lib/money/total.ts', code: 'const payableCents = 0;' },
+    { file: 'src/lib/money/line.ts', code: 'const lineCents = 0;' },
+  ];
+  expect(movedNames([{ file: 'README.md', code }], sources)).toHaveLength(isWrong ? 1 : 0);
 });

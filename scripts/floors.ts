@@ -157,11 +157,16 @@ const LONGEST_ROUTE = 20;
 export const thickRoutes = (file: string, code: string): string[] =>
   code.split('\n').length > LONGEST_ROUTE ? [`routes/${file} is no thin file: its screen belongs in features/`] : [];
 
+interface Text {
+  file: string;
+  code: string;
+}
+
 /**
  * What stands in backticks is a path, from any folder on, an address of the server, or a name from the code. A command or
  * an example is none of them.
  */
-export function goneNames(page: string, paths: readonly string[], code: string): string[] {
+export function goneNames(pages: readonly Text[], paths: readonly string[], code: string): string[] {
   const places = new Set(
     paths.flatMap((path) => {
       const parts = path.split('/');
@@ -175,19 +180,37 @@ export function goneNames(page: string, paths: readonly string[], code: string):
     const isPath = /\/|\.tsx?$/.test(text) && !text.startsWith('/');
     return isPath || text.match(/\w+/g)?.some((word) => !words.has(word));
   };
-  const named = [...page.replace(/^```.*?^```/gms, '').matchAll(/`([^`\n]+)`/g)]
-    .map(([, text = '']) => text.replace(/\(.*\)$|<\w>$/, ''))
-    .filter((text) => !/[\s…*<=]/.test(text));
-  return [...new Set(named)].filter(isGone).map((text) => `ARCHITECTURE.md names ${text}, which is gone`);
+  return pages.flatMap(({ file, code: page }) => {
+    const named = [...page.replace(/^```.*?^```/gms, '').matchAll(/`([^`\n]+)`|\]\(([\w./-]+)\)/g)]
+      .map(([, text, link = '']) => (text ?? link).replace(/\(.*\)$|<\w>$/, ''))
+      .filter((text) => !/[\s…*<=]/.test(text));
+    return [...new Set(named)].filter(isGone).map((text) => `${file} names ${text}, which is gone`);
+  });
+}
+
+/** A page says where a name is to be found: `name` (`its/place`), or in a list of steps `its/place.ts`: `name`. */
+const PLACED = /`(?<name>\w+)` \(`(?<place>[^`\s]+)`\)|^\d+\. `(?<file>[^`\s]+)`: `(?<step>\w+)`/gm;
+
+export function movedNames(pages: readonly Text[], code: readonly Text[]): string[] {
+  return pages.flatMap((page) =>
+    [...page.code.matchAll(PLACED)].flatMap(({ groups = {} }) => {
+      const { name = groups.step, place = groups.file } = groups;
+      const there = code.filter(({ file }) => `/${file}`.includes(`/${place}`));
+      const isThere = there.length === 0 || there.some((text) => new RegExp(`\\b${name}\\b`).test(text.code));
+      return isThere ? [] : [`${page.file} looks for ${name} in ${place}, where it isn't`];
+    }),
+  );
 }
 
 const filesIn = (folder: string) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((path) => path.replaceAll(sep, '/'));
 
-const sources = (folder: string) =>
+const read = (folder: string, kind: RegExp): Text[] =>
   filesIn(folder)
-    .filter((file) => /\.tsx?$/.test(file))
+    .filter((file) => kind.test(file))
     .map((file) => ({ file, code: readFileSync(`${folder}/${file}`, 'utf8') }));
+
+const sources = (folder: string) => read(folder, /\.tsx?$/);
 
 const TOLD_OF = ['src', 'routes', 'server', 'test', 'e2e', 'bench', 'scripts'];
 const WITHOUT_CODE = ['plugins', 'docs', 'assets', 'public', '.ci'];
@@ -195,16 +218,24 @@ const WITHOUT_CODE = ['plugins', 'docs', 'assets', 'public', '.ci'];
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   // The whole server: only who runs this file waits for it.
   const { allCalls } = await import('../server/testing');
+  const within = (folder: string, texts: readonly Text[]) =>
+    texts.map(({ file, code }) => ({ file: `${folder}/${file}`, code }));
+  const code = TOLD_OF.flatMap((folder) => within(folder, sources(folder)));
+  const pages = [
+    { file: 'ARCHITECTURE.md', code: readFileSync('ARCHITECTURE.md', 'utf8') },
+    ...['src', 'test', 'e2e'].flatMap((folder) => within(folder, read(folder, /(^|\/)README\.md$/))),
+  ];
   const found = [
     ...mistoldCalls(readFileSync('server/README.md', 'utf8'), allCalls()),
     ...goneNames(
-      readFileSync('ARCHITECTURE.md', 'utf8'),
+      pages,
       [
         ...readdirSync('.'),
         ...[...TOLD_OF, ...WITHOUT_CODE].flatMap((folder) => filesIn(folder).map((file) => `${folder}/${file}`)),
       ],
-      TOLD_OF.flatMap((folder) => sources(folder).map(({ code }) => code)).join('\n'),
+      code.map((source) => source.code).join('\n'),
     ),
+    ...movedNames(pages, code),
     ...sources('src').flatMap(({ file, code }) => [
       ...upwardImports(file, code),
       ...ownDates(file, code),
