@@ -17,7 +17,10 @@ export interface ApiUrlSettings {
   localServerUrl: () => string | null;
 }
 
-export function chooseApiBaseUrl(settings: ApiUrlSettings): string {
+/** Without a slash at the end: every path begins with one. */
+export const chooseApiBaseUrl = (settings: ApiUrlSettings): string => chooseAddress(settings).replace(/\/+$/, '');
+
+function chooseAddress(settings: ApiUrlSettings): string {
   if (settings.apiUrl.trim()) return settings.apiUrl;
   if (typeof settings.configApiUrl === 'string' && settings.configApiUrl.trim()) return settings.configApiUrl;
 

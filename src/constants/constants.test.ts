@@ -8,7 +8,8 @@ describe('the API address', () => {
     chooseApiBaseUrl({ apiUrl: '', configApiUrl: '', environment: '', localServerUrl: () => null, ...settings });
 
   it.each<[string, Partial<ApiUrlSettings>, string]>([
-    ['an explicit address wins', { apiUrl: 'https://a.example/', environment: 'production' }, 'https://a.example/'],
+    ['an explicit address wins', { apiUrl: 'https://a.example', environment: 'production' }, 'https://a.example'],
+    ['a slash at the end is left out', { apiUrl: 'https://a.example/pos/' }, 'https://a.example/pos'],
     ['blanks are no address', { apiUrl: '  ', configApiUrl: 'https://b.example' }, 'https://b.example'],
     ['production', { environment: 'PROD ' }, PRODUCTION_API_URL],
     ['development', { environment: 'dev' }, DEVELOPMENT_API_URL],
