@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { createRequire } from 'node:module';
 import { promisify } from 'node:util';
 import { afterEach, expect, it, vi } from 'vitest';
 
@@ -34,4 +35,18 @@ it('tells Android that devices nearby say nothing about where the phone is, or o
   const { stdout } = await promisify(execFile)('npx', ['expo', 'config', '--type', 'introspect', '--json']);
   const [permission] = /"android:name":"android.permission.BLUETOOTH_SCAN"[^}]*/.exec(stdout) ?? [];
   expect(permission).toContain('"android:usesPermissionFlags":"neverForLocation"');
+});
+
+it('signs packages with the key that is named, also in a project that was written before', async () => {
+  const withReleaseKey = createRequire(import.meta.url)('../plugins/with-release-key.cjs');
+  const write = async (contents: string, key: string) => {
+    vi.stubEnv('VESK_ANDROID_KEY_FILE', key);
+    const { appBuildGradle } = withReleaseKey({}).mods.android;
+    const modRequest = { nextMod: (config: unknown) => config };
+    return (await appBuildGradle({ modRequest, modResults: { contents } })).modResults.contents;
+  };
+  const signed = await write('android {}\n', 'till.p12');
+  expect(signed).toMatch(/^apply from: '..\/..\/plugins\/release-key.gradle'$/m);
+  expect(await write(signed, 'till.p12')).toBe(signed);
+  expect(await write(signed, '')).toBe('android {}\n');
 });
