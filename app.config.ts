@@ -90,6 +90,7 @@ const config: ExpoConfig = {
     ['react-native-ble-manager', { isBleRequired: false, neverForLocation: true }],
     './plugins/with-plain-http.cjs',
     './plugins/with-release-key.cjs',
+    './plugins/with-trial-notice.cjs',
   ],
   experiments: { reactCompiler: true },
   extra: { apiUrl: '', buildNumber: String(BUILD), brandColor: BRAND_BLUE },

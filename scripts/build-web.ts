@@ -1,6 +1,8 @@
+/** `npm run build`: the web application, as a folder for any web server. */
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { finishRelease } from './web/release';
@@ -22,6 +24,9 @@ const SOURCES = [
 
 export const WEB_FOLDER = join(ROOT, 'dist');
 const STAMP = '.sources';
+
+/** The export says it too, but what that says is shown only when it fails. */
+const noticeTrial: () => void = createRequire(import.meta.url)('../plugins/with-trial-notice.cjs');
 
 function* files(path: string): Generator<string> {
   if (!existsSync(path)) return;
@@ -65,6 +70,7 @@ function exportWeb(folder: string): Promise<boolean> {
 
 /** Builds the web application into `dist/`, unless that folder already holds these very sources. */
 export async function buildWeb(): Promise<void> {
+  noticeTrial();
   const wanted = sourcesHash();
   const stamp = join(WEB_FOLDER, STAMP);
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
@@ -87,4 +93,7 @@ export async function buildWeb(): Promise<void> {
   renameSync(next, WEB_FOLDER);
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await buildWeb();
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await buildWeb();
+  console.log(`The web application is in ${WEB_FOLDER}`);
+}

@@ -8,6 +8,7 @@ await main(['--port', PORT, ...process.argv.slice(2)]);
 const metro = spawn('npx', ['expo', 'start', '--web'], {
   stdio: 'inherit',
   env: {
+    EXPO_PUBLIC_APP_ENV: 'development',
     ...process.env,
     EXPO_NO_TELEMETRY: '1',
     // Or every start rewrites tsconfig.json.
