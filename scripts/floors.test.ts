@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { emptyForUnread, fixedCurrency, goneNames, lostTaps, movedNames, ownDates, upwardImports } from './floors';
+import {
+  emptyForUnread,
+  fixedCurrency,
+  goneFromGuide,
+  goneNames,
+  lostTaps,
+  movedNames,
+  ownDates,
+  upwardImports,
+} from './floors';
 
 test.each([
   ['services/sales/a.ts', "import { x } from '@/services/stock';", false],
@@ -85,4 +94,10 @@ test.each([
     { file: 'src/lib/money/line.ts', code: 'const lineCents = 0;' },
   ];
   expect(movedNames([{ file: 'README.md', code }], sources)).toHaveLength(isWrong ? 1 : 0);
+});
+
+test('a guide may name no setting, file or button that is gone', () => {
+  const page = '`VESK_KEY=a VESK_OLD=b npx tsx server/main.ts old.ts`, [more](../server/README.md), **Sync → Mend**';
+  const gone = goneFromGuide(page, "process.env.VESK_KEY; title='Sync'", (file) => file.startsWith('server/'));
+  expect(gone.map((line) => line.split(' ')[2])).toEqual(['old.ts,', 'VESK_OLD,', 'Mend,']);
 });

@@ -3,7 +3,7 @@
  * screen of its own, screens write dates and counts in one way, an unread list is no empty one, the map of the house
  * names nothing that is gone, and the server's page tells of each call.
  */
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { posix, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { mistoldCalls } from './mistold-calls';
@@ -202,6 +202,20 @@ export function movedNames(pages: readonly Text[], code: readonly Text[]): strin
   );
 }
 
+/** Settings and files, also in commands, and what to press, as in **Sync → Quick Fix**. */
+export function goneFromGuide(page: string, code: string, isThere: (file: string) => boolean): string[] {
+  const files = page.match(/\b[\w/.-]+\.(?:ts|md)\b/g) ?? [];
+  const settings = page.match(/\b(?:EXPO_PUBLIC|VESK)_\w+/g) ?? [];
+  const pressed = [...page.matchAll(/\*\*([^*]+)\*\*/g)].flatMap(([, path = '']) =>
+    path.includes(' → ') ? path.split(' → ') : [],
+  );
+  const gone = [
+    ...files.filter((file) => !isThere(file)),
+    ...[...settings, ...pressed].filter((name) => !code.includes(name)),
+  ];
+  return [...new Set(gone)].map((name) => `docs/running-it.md names ${name}, which is gone`);
+}
+
 const filesIn = (folder: string) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((path) => path.replaceAll(sep, '/'));
 
@@ -236,6 +250,14 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
       code.map((source) => source.code).join('\n'),
     ),
     ...movedNames(pages, code),
+    ...goneFromGuide(
+      readFileSync('docs/running-it.md', 'utf8'),
+      ['app.config.ts', 'plugins/release-key.gradle']
+        .map((file) => readFileSync(file, 'utf8'))
+        .concat(sources('src').map(({ code }) => code))
+        .join('\n'),
+      existsSync,
+    ),
     ...sources('src').flatMap(({ file, code }) => [
       ...upwardImports(file, code),
       ...ownDates(file, code),
