@@ -102,7 +102,10 @@ describe('data for a log line', () => {
     ]);
   });
 
-  it('masks a signed token wherever it stands', () => {
-    expect(redactSecretText('got eyJhbGciOi.eyJzdWIi.c2ln, then left')).toBe('got [removed], then left');
+  it.each([
+    ['got eyJhbGciOi.eyJzdWIi.c2ln, then left', 'got [removed], then left'],
+    [`Unexpected token 'A', "Ama Mensah"... is not valid JSON`, "Unexpected token 'A', [removed] is not valid JSON"],
+  ])('masks what stands in %s', (text, expected) => {
+    expect(redactSecretText(text)).toBe(expected);
   });
 });

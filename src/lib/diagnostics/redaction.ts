@@ -72,6 +72,8 @@ const REMOVED = '[removed]';
 const BEARER = /\bBearer\s+[\w~+/.=-]+/gi;
 const SIGNED_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]*/g;
 const QUERY_VALUE = /([?&]([^=&\s#]+)=)[^&\s#]*/g;
+/** Here the engine quotes the text that it couldn't read, which may be anybody's record. */
+const UNREAD_JSON = /".{0,60}"(?:\.{3})? is not valid JSON/gs;
 const JSON_VALUE = /("([^"\\]+)"\s*:\s*)(?:"(?:[^"\\]|\\.)*"|[\d.]+)/g;
 
 /** Masks tokens and secret values inside a text: an address, a header, a body that was put into a message. */
@@ -81,6 +83,7 @@ export function redactSecretText(text: string): string {
   return text
     .replace(BEARER, `Bearer ${REMOVED}`)
     .replace(SIGNED_TOKEN, REMOVED)
+    .replace(UNREAD_JSON, `${REMOVED} is not valid JSON`)
     .replace(QUERY_VALUE, maskNamed(REMOVED))
     .replace(JSON_VALUE, maskNamed(`"${REMOVED}"`));
 }
