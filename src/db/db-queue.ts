@@ -1,7 +1,7 @@
-import { loggingService } from '@/lib/diagnostics/logger';
 import { bindHandle } from './bound-handle';
 import { SqliteError } from './driver/sqlite-error';
 import type { LocalDb } from './driver/types';
+import { reportFailure, reportUnforeseen } from './faults/report-failure';
 import { getLocalDb } from './index';
 import { beginWrite, dbQueue, endWrite, type QueueToken, runTurn, runWrite } from './turn-queue';
 
@@ -98,7 +98,8 @@ async function runTransaction<T>(turn: QueueToken, work: TransactionWork<T>): Pr
   } catch (error) {
     transaction.ended = true;
     // What the work itself refuses is no fault of the database.
-    if (error instanceof SqliteError) void loggingService.logError(error, 'Database', { write: turn.label });
+    const report = error instanceof SqliteError ? reportFailure : reportUnforeseen;
+    report(error, 'Database', { write: turn.label });
     // After some failures SQLite has rolled back already and refuses to do it again.
     await db.execAsync('ROLLBACK').catch(() => {});
     throw error;

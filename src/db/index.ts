@@ -1,9 +1,9 @@
-import { loggingService } from '@/lib/diagnostics/logger';
 import { getRuntimeTarget } from '@/platform/app/runtime';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { sqliteDriver } from './driver/open-driver';
 import type { LocalDb, ReadDb, SqliteDriver } from './driver/types';
 import { acquireExclusiveWriter, waitForExclusiveWriterIdle } from './exclusive-writer';
+import { reportFailure } from './faults/report-failure';
 import { cancelStartupIntegrityScan, scheduleStartupIntegrityScan } from './faults/startup-integrity';
 import {
   canAutoHealBaselineBreach,
@@ -205,7 +205,7 @@ function connect(): Connection {
   connection = opened;
   opened.opening.catch((error) => {
     forget(opened);
-    void loggingService.logError(error, 'Database');
+    reportFailure(error, 'Database');
   });
   return opened;
 }
@@ -238,7 +238,7 @@ function initializeOnce(current: Connection, db: LocalDb): Promise<void> {
   current.initialization ??= initialize(db).catch((error) => {
     current.initialization = null;
     console.error('[DB] Initialization failed; local schema upgrade will retry on next access', error);
-    void loggingService.logError(error, 'Database');
+    reportFailure(error, 'Database');
     throw error;
   });
   return current.initialization;

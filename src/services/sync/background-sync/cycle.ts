@@ -40,6 +40,8 @@ export interface FinishedCycle {
   isIdle: boolean;
   /** More waits to be sent, here or for another outlet, or taken in, than one cycle had time for. */
   isUnfinished: boolean;
+  /** What was thrown, where the cycle broke off by that. */
+  failure?: unknown;
 }
 
 /** One pass of the sync engine: sends what waits on this device, then takes in what is new at the server. */
@@ -124,7 +126,7 @@ async function pullAfterPush(ctx: SyncCycleContext): Promise<PullResult> {
   const pull = await pullOperations(ctx).catch((error: unknown): PullResult => {
     console.warn('[backgroundSync] Pull failed during cycle', error);
     const message = error instanceof Error ? error.message : String(error);
-    return { processed: 0, ok: false, error: message, terminalDeviceDenial: deviceDenialReason(error) };
+    return { processed: 0, ok: false, error: message, failure: error, terminalDeviceDenial: deviceDenialReason(error) };
   });
   if (ctx.signal.aborted) return { processed: 0, ok: false, error: CYCLE_ABORTED_MESSAGE };
   if (pull.terminalDeviceDenial) await applyDeviceAccessPause(pull.terminalDeviceDenial);
@@ -166,5 +168,6 @@ async function finishCycle(ctx: SyncCycleContext, work: CycleWork): Promise<Fini
   await runFollowUps(result, ctx);
   const isIdle = processed === 0 && pull.processed === 0 && result.status !== 'failed';
   const isNextWaiting = succeeded > 0 && (await findNextWaitingOutlet(ctx.session)) !== null;
-  return { result, isIdle, isUnfinished: push.isTimeUp || pull.hasMore === true || isNextWaiting };
+  const isUnfinished = push.isTimeUp || pull.hasMore === true || isNextWaiting;
+  return { result, isIdle, isUnfinished, failure: push.failure ?? pull.failure };
 }

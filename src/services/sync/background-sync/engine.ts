@@ -1,5 +1,5 @@
+import { reportFailure } from '@/db/faults/report-failure';
 import { deviceDenialReason } from '@/lib/access/device-access';
-import { loggingService } from '@/lib/diagnostics/logger';
 import { countsAsRecentSync, shouldFollowUpUserPull } from '@/lib/sync/cycle/cycle-plan';
 import { isScheduledTrigger, type SyncCycleResult, type SyncTrigger } from '@/lib/sync/cycle/cycle-result';
 import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
@@ -108,9 +108,9 @@ function startWhatFollows({ result, isUnfinished }: FinishedCycle): void {
 
 let lastSuccessEventMs = 0;
 
-function bookResult({ result, isIdle }: FinishedCycle, isQuiet: boolean): void {
+function bookResult({ result, isIdle, failure }: FinishedCycle, isQuiet: boolean): void {
   const { status, errorMessage, serverTimestamp, failed } = result;
-  if (status === 'failed' || status === 'partial') void loggingService.logError(errorMessage ?? status, 'Sync');
+  if (status === 'failed' || status === 'partial') reportFailure(failure ?? errorMessage ?? status, 'Sync');
   if (status === 'success') {
     clearDeviceSyncPause();
     recordSyncSuccess();
@@ -139,7 +139,7 @@ async function bookError({ trigger }: CycleRequest, error: unknown): Promise<Syn
     return resultWithoutWork(trigger, { errorMessage: message, pullError });
   }
 
-  void loggingService.logError(error, 'Sync', { trigger });
+  reportFailure(error, 'Sync', { trigger });
   const message = (error instanceof Error && error.message) || 'Unknown sync error';
   if (isRateLimitError(error)) recordRateLimitBackoff(error.retryAfterMs);
   else recordSyncFailure();

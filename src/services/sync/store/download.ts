@@ -1,5 +1,5 @@
+import { reportFailure } from '@/db/faults/report-failure';
 import { isAbortError, throwIfAborted } from '@/lib/async/abort';
-import { loggingService } from '@/lib/diagnostics/logger';
 import { isOnline } from '@/lib/network';
 import { decideCatchUpAction } from '@/lib/sync/cycle/cycle-plan';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
@@ -13,7 +13,7 @@ export async function downloadAndBootstrapStore(
   options: BootstrapDownloadOptions = {},
 ): Promise<BootstrapDownloadResult> {
   const result = await runDownload(storeId, options).catch((error: unknown) => {
-    if (!isAbortError(error)) void loggingService.logError(error, 'Download', { storeId });
+    if (!isAbortError(error)) reportFailure(error, 'Download', { storeId });
     throw error;
   });
   if (result.status === 'fresh' && !options.force && !options.skipCatchUp) {

@@ -96,7 +96,7 @@ async function writePage(run: PullRun, changes: readonly PulledChange[]): Promis
   } catch (error) {
     if (error instanceof PullStopped) throw error;
     console.error('[backgroundSync] Pulled page failed:', error);
-    throw new PullStopped(NOT_SAVED);
+    throw new PullStopped({ ...NOT_SAVED, failure: error });
   }
   if (taken.hadApplyErrors) throw new PullStopped(NOT_SAVED);
 }
@@ -109,7 +109,7 @@ export async function runPull(run: PullRun, pullPages: () => Promise<void>, onFa
       if (error instanceof PullStopped) return error.end;
       if (run.ctx.signal.aborted) return ABORTED;
       onFailure(error);
-      return { ok: false, error: errorText(error), terminalDeviceDenial: deviceDenialReason(error) };
+      return { ok: false, error: errorText(error), failure: error, terminalDeviceDenial: deviceDenialReason(error) };
     },
   );
   announce(run);

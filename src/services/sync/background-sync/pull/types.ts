@@ -5,6 +5,8 @@ export interface PullResult {
   ok: boolean;
   /** Why it failed, or why it didn't run. */
   error?: string;
+  /** What was thrown then. */
+  failure?: unknown;
   /** Nothing was pulled: sync is paused, a download was put off, or there is nothing to pull for. */
   skipped?: boolean;
   /** The server has more than one pull takes. */

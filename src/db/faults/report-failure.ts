@@ -1,0 +1,66 @@
+import { refusedWith } from '@/lib/api/api-error';
+import { captureObservabilityException } from '@/lib/diagnostics/error-reporting';
+import { loggingService } from '@/lib/diagnostics/logger';
+import { SQLITE_BUSY, SQLITE_FULL, SQLITE_LOCKED, SqliteError } from '../driver/sqlite-error';
+import { errorText } from '../sql-helpers';
+
+/** A sync that fails in the same way all day must not push everything else out of the log file. */
+const MOST_IN_A_WINDOW = 3;
+const WINDOW_MS = 60 * 60_000;
+
+/**
+ * What only the program can have got wrong. A refusal is a plain `Error` in words for the person, or has a class of its
+ * own; a check that no person can make fail throws a `TypeError`.
+ */
+const PROGRAM_ERRORS = ['TypeError', 'RangeError', 'ReferenceError', 'SyntaxError', 'CycleWatchdogError'];
+
+/** Here the person is told what to do: try again, or make room. */
+const LEFT_TO_THE_PERSON = [SQLITE_BUSY, SQLITE_LOCKED, SQLITE_FULL];
+
+/** False for a refusal, and for a server that can't be reached. */
+function isUnforeseen(error: unknown): boolean {
+  if (error instanceof SqliteError) return !LEFT_TO_THE_PERSON.includes(error.code & 0xff);
+  return refusedWith(error, 500) || (error instanceof Error && PROGRAM_ERRORS.includes(error.name));
+}
+
+const reported = new WeakSet<object>();
+
+/** On its way up, each level may report the same error. */
+function isReported(error: unknown): boolean {
+  if (typeof error !== 'object' || error === null) return false;
+  const wasReported = reported.has(error);
+  reported.add(error);
+  return wasReported;
+}
+
+const windows = new Map<string, { since: number; times: number }>();
+
+/** Failures that differ only by their ids and numbers are the same. */
+function comesTooOften(...failure: unknown[]): boolean {
+  const kind = JSON.stringify(failure).replace(/[\w-]+/g, (word) => (/\d/.test(word) ? '#' : word));
+  const now = Date.now();
+  const known = windows.get(kind);
+  const current = known && Math.abs(now - known.since) < WINDOW_MS ? known : { since: now, times: 0 };
+  current.times += 1;
+  windows.set(kind, current);
+  return current.times > MOST_IN_A_WINDOW;
+}
+
+/**
+ * Writes a failure into the log file and, if nobody foresaw it, sends it to the collector: each error once, and at most
+ * three of a kind in an hour. Never fails, and nobody waits for it. The details are ids and fixed words.
+ */
+export function reportFailure(error: unknown, context: string, details?: Record<string, string>): void {
+  try {
+    if (isReported(error) || comesTooOften(context, details, errorText(error))) return;
+    void loggingService.logError(error, context, details);
+    if (isUnforeseen(error)) captureObservabilityException(error, { context, ...details });
+  } catch (failure) {
+    console.warn('A failure was not reported', failure);
+  }
+}
+
+/** For work that also ends by refusals, as a sale does: those are the person's business, not support's. */
+export function reportUnforeseen(error: unknown, context: string, details?: Record<string, string>): void {
+  if (isUnforeseen(error)) reportFailure(error, context, details);
+}
