@@ -1,3 +1,4 @@
+import { reportUnforeseen } from '@/db/faults/report-failure';
 import { pauseSync, resumeSync, waitForActiveSync } from '@/services/sync/background-sync';
 import { sweepOrphanedLocalWrites } from '@/services/sync/background-sync/upkeep/outbox-sweep';
 import { syncService } from '@/services/sync/outbox';
@@ -31,6 +32,9 @@ export async function asOnlyRestore<T>(work: () => Promise<T>): Promise<T> {
   isRunning = true;
   try {
     return await work();
+  } catch (error) {
+    reportUnforeseen(error, 'Restore');
+    throw error;
   } finally {
     isRunning = false;
   }

@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { reportUnforeseen } from '@/db/faults/report-failure';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
@@ -68,6 +69,7 @@ export async function archiveBeforeWipe(request: ArchiveRequest): Promise<Archiv
 
 function unreadable(error: unknown): null {
   console.warn('[DeviceRestore] The unsent work could not be read', error);
+  reportUnforeseen(error, 'Restore');
   return null;
 }
 

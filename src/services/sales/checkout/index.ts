@@ -1,3 +1,4 @@
+import { reportUnforeseen } from '@/db/faults/report-failure';
 import { aheadOfSlices } from '@/db/read-slices';
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { CUSTOMER_OTHER_OUTLET_MESSAGE, customerFromOtherOutlet } from '@/lib/checkout/checkout-customer';
@@ -46,6 +47,7 @@ async function tryTender(sale: CheckoutSale, tender: Tender, ask: Ask): Promise<
     return outcome.kind === 'refused' && (await isCartPaid(sale)) ? CART_PAID : outcome;
   } catch (error) {
     console.error(`[checkout] ${tender.method} payment error:`, error);
+    reportUnforeseen(error, 'Sale', { method: tender.method });
     return failureOf(tender, error);
   }
 }
@@ -56,6 +58,7 @@ export async function checkBeforeWalletPrompt(sale: CheckoutSale, ask: Ask): Pro
     const refusal = await paymentService.refusalOfAnyTender();
     return refusal ? refused(refusal) : await checkSale(sale, 'mobile_money', ask);
   } catch (error) {
+    reportUnforeseen(error, 'Sale', { method: 'mobile_money' });
     return refused(messageOr(error, 'Payment failed'));
   }
 }

@@ -1,14 +1,25 @@
+import { reportUnforeseen } from '@/db/faults/report-failure';
 import { messageOr } from '@/lib/values/error-message';
 import { isRecord } from '@/lib/values/guards';
 import { ApiError, apiClient } from '@/services/api';
+import { withoutQuery } from '@/services/api/rate-limits';
 
 export type Answer = Record<string, unknown>;
 
 const asAnswer = (body: unknown): Answer => (isRecord(body) ? body : {});
 
-export const getAnswer = async (path: string): Promise<Answer> => asAnswer(await apiClient.get(path));
-export const postAnswer = async (path: string, body: Answer): Promise<Answer> =>
-  asAnswer(await apiClient.post(path, body));
+export const getAnswer = (path: string): Promise<Answer> => answerOf(path, apiClient.get(path));
+export const postAnswer = (path: string, body: Answer): Promise<Answer> => answerOf(path, apiClient.post(path, body));
+
+/** The callers turn every failure into words for the cashier. */
+async function answerOf(path: string, call: Promise<unknown>): Promise<Answer> {
+  try {
+    return asAnswer(await call);
+  } catch (error) {
+    reportUnforeseen(error, 'Payment', { path: withoutQuery(path) });
+    throw error;
+  }
+}
 
 /** Undefined for what is empty, so that it is left out of a request too. */
 export const textOf = (value: unknown): string | undefined => (typeof value === 'string' && value) || undefined;

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { reportUnforeseen } from '@/db/faults/report-failure';
 import { withinServerWait } from '@/lib/async/server-or-device';
 import {
   isDefinitiveMomoFailure,
@@ -201,7 +202,8 @@ export class WalletPrompt {
         await keepCharge({ ...attempt, wasSent: true });
         const entry = { phone, channel, idempotencyKey: attempt.idempotencyKey, registrationProof: wallet.proof };
         await this.takePromptAnswer(await initiateDirectReceive({ ...sale, ...entry }), attempt);
-      } catch {
+      } catch (error) {
+        reportUnforeseen(error, 'Payment', { method: 'mobile_money' });
         this.state.setState({ stage: 'failed', message: INTERRUPTED, isInterrupted: true });
       }
     });

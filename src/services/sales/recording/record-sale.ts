@@ -67,7 +67,7 @@ export function inSaleWrite<T>(saleId: string, work: (write: LocalWrite) => Prom
 
 /** Records a sale on this device: its rows, its stock, its ledger rows and its outbox entry, together or not at all. */
 export async function recordLocalSale(input: LocalSaleInput, write?: LocalWrite): Promise<RecordedSale> {
-  if (input.items.length === 0) throw new Error('[transactionService] Cannot record sale without items');
+  if (input.items.length === 0) throw new TypeError('[transactionService] Cannot record sale without items');
   const { transactionId = newId(), createdAt = nowIso() } = input;
   const sale = { ...input, transactionId, createdAt };
   await (write ? writeSale(write, sale) : inSaleWrite(transactionId, (own) => writeSale(own, sale)));

@@ -52,7 +52,7 @@ export async function inCheckout<T>(
   incompleteMessage = INCOMPLETE_SALE_MESSAGE,
 ): Promise<T> {
   const context = extractSaleContext(request);
-  if (!context) throw new Error(incompleteMessage);
+  if (!context) throw new TypeError(incompleteMessage);
   const totalCents = signedCents(context.totalCents);
   return inSaleWrite(saleId, async (write) => {
     const { cartMark: mark } = request;
@@ -166,7 +166,7 @@ async function writeAccount(
 async function assertChequeRowStands(db: ReadDb, saleId: string): Promise<void> {
   const sql = "SELECT 1 FROM credit_transactions WHERE id = ? AND deleted_at IS NULL AND LOWER(type) = 'cheque'";
   if (await db.getFirstAsync(sql, [checkoutLedgerRowId(saleId, 'cheque-tender')])) return;
-  throw new Error('Cheque sale did not create a cheque ledger row. Nothing was saved — try again.');
+  throw new TypeError('Cheque sale did not create a cheque ledger row. Nothing was saved — try again.');
 }
 
 async function payOlderDebts(

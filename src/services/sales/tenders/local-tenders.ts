@@ -1,3 +1,4 @@
+import { reportUnforeseen } from '@/db/faults/report-failure';
 import { newId } from '@/lib/ids';
 import { failedPayment, type PaymentRequest, type PaymentResult } from '@/lib/sales/tenders';
 import { messageOr } from '@/lib/values/error-message';
@@ -29,6 +30,7 @@ function tender({ persist, status, message, fallback, log }: LocalTender) {
       return { success: true, transactionId, status, message, data };
     } catch (error) {
       console.error(`[paymentService] ${log}`, error);
+      reportUnforeseen(error, 'Sale', { method: request.method, sale: transactionId });
       return failedPayment(messageOr(error, fallback));
     }
   };
