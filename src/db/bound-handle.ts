@@ -3,7 +3,7 @@ import type { LocalDb, ReadDb, SqlParams, SqlRow, SqlStatement } from './driver/
 export interface CallGuard {
   /** Says why a call may not run any more; null lets it through. */
   refuse(): Error | null;
-  afterFailure?(db: LocalDb): Promise<void>;
+  afterFailure?(db: LocalDb, error: unknown): Promise<void>;
 }
 
 /**
@@ -54,7 +54,7 @@ class BoundHandle implements LocalDb {
     try {
       return await run(this.base);
     } catch (error) {
-      await this.guard.afterFailure?.(this.base);
+      await this.guard.afterFailure?.(this.base, error);
       throw error;
     }
   }

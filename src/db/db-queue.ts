@@ -128,9 +128,12 @@ function bindToTransaction(db: LocalDb, transaction: OpenTransaction, label: str
       return transaction.failure ? new Error(`The transaction "${label}" has failed and takes no more calls.`) : null;
     },
     // When storage is full or broken SQLite gives up the whole transaction. Later calls would be written by themselves.
-    async afterFailure(base) {
+    async afterFailure(base, error) {
       const stillOpen = await base.isInTransactionAsync().catch(() => false);
-      if (!stillOpen) transaction.failure ??= new Error(`The database gave up the transaction "${label}".`);
+      if (stillOpen) return;
+      // The work may go on without this call, and then fails by what follows.
+      reportFailure(error, 'Database', { write: label });
+      transaction.failure ??= new Error(`The database gave up the transaction "${label}".`);
     },
   });
 }
