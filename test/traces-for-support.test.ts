@@ -9,6 +9,7 @@ import { paymentService } from '@/services/sales/tenders';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import type { Fault } from '../server/http/faults';
 
 vi.mock('@/lib/diagnostics/error-reporting', { spy: true });
 
@@ -26,8 +27,8 @@ const reports = () => vi.mocked(captureObservabilityException).mock.calls.length
 
 const pay = (method: string, more = {}) =>
   paymentService.processPayment({ ...cocoaFor(9000, method), email: 'ama@shop.example', ...more });
-const refuse = async (change: string, words: string) =>
-  (await getLocalDb()).execAsync(`CREATE TRIGGER broken BEFORE ${change} BEGIN SELECT RAISE(ABORT, '${words}'); END`);
+const refuse = async (change: string, words: string, end = 'ABORT') =>
+  (await getLocalDb()).execAsync(`CREATE TRIGGER broken BEFORE ${change} BEGIN SELECT RAISE(${end}, '${words}'); END`);
 
 describe('leaves one trace and one report:', () => {
   it.each<[what: string, trace: string, fail: () => Promise<unknown>]>([
@@ -36,6 +37,14 @@ describe('leaves one trace and one report:', () => {
       '[Database] no sale',
       async () => {
         await refuse('INSERT ON transactions', 'no sale');
+        return pay('cash');
+      },
+    ],
+    [
+      'a sale that the database gives up over figures that may fail by themselves',
+      '[Database] disk I/O error',
+      async () => {
+        await refuse('UPDATE ON customers', 'disk I/O error', 'ROLLBACK');
         return pay('cash');
       },
     ],
@@ -103,11 +112,21 @@ it('a report that fails itself changes nothing for the cashier', async () => {
 
 it('a sync that fails in the same way all day leaves room for the rest of the log', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  server().faults.always('/sync/pull', { kind: 'status', status: 500, body: { error: 'Out of memory' } });
-  for (let minute = 0; minute < 120; minute += 10) {
-    await runSyncCycle('manual').catch(() => {});
-    vi.setSystemTime(Date.now() + 10 * 60_000);
-  }
-  expect(await readTraces()).toHaveLength(6);
+  const failFor = async (minutes: number, fault: Fault) => {
+    server().faults.clear();
+    server().faults.always('/sync/pull', fault);
+    for (let minute = 0; minute < minutes; minute += 10) {
+      await runSyncCycle('manual').catch(() => {});
+      vi.setSystemTime(Date.now() + 10 * 60_000);
+    }
+  };
+  await failFor(120, { kind: 'status', status: 500, body: { error: 'Out of memory' } });
+  const traces = await readTraces();
+  expect(traces.filter((trace) => trace === '[Sync] Pull failed: Out of memory')).toHaveLength(6);
+  expect((await loggingService.getLogs()).match(/left out for up to an hour/g)).toHaveLength(4);
   expect(reports()).toBe(6);
+
+  await failFor(40, { kind: 'not-json', status: 502 });
+  await failFor(10, { kind: 'not-json', status: 504 });
+  expect((await readTraces()).at(-1)).toContain('(504)');
 });

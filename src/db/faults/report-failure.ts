@@ -35,15 +35,19 @@ function isReported(error: unknown): boolean {
 
 const windows = new Map<string, { since: number; times: number }>();
 
-/** Failures that differ only by their ids and numbers are the same. */
-function comesTooOften(...failure: unknown[]): boolean {
-  const kind = JSON.stringify(failure).replace(/[\w-]+/g, (word) => (/\d/.test(word) ? '#' : word));
+const HTTP_FAILURE = /^[45]\d\d$/;
+
+/** How many of its kind have come within the hour. Other ids and numbers make no other kind; another HTTP status does. */
+function countOfKind(...failure: unknown[]): number {
+  const kind = JSON.stringify(failure).replace(/[\w-]+/g, (word) =>
+    /\d/.test(word) && !HTTP_FAILURE.test(word) ? '#' : word,
+  );
   const now = Date.now();
   const known = windows.get(kind);
   const current = known && Math.abs(now - known.since) < WINDOW_MS ? known : { since: now, times: 0 };
   current.times += 1;
   windows.set(kind, current);
-  return current.times > MOST_IN_A_WINDOW;
+  return current.times;
 }
 
 /**
@@ -52,8 +56,12 @@ function comesTooOften(...failure: unknown[]): boolean {
  */
 export function reportFailure(error: unknown, context: string, details?: Record<string, string>): void {
   try {
-    if (isReported(error) || comesTooOften(context, details, errorText(error))) return;
-    void loggingService.logError(error, context, details);
+    if (isReported(error)) return;
+    const times = countOfKind(context, details, errorText(error));
+    if (times > MOST_IN_A_WINDOW) return;
+    // The silence that follows must not look as if all were well again.
+    const isLast = times === MOST_IN_A_WINDOW;
+    void loggingService.logError(error, context, isLast ? { ...details, more: 'left out for up to an hour' } : details);
     if (isUnforeseen(error)) captureObservabilityException(error, { context, ...details });
   } catch (failure) {
     console.warn('A failure was not reported', failure);

@@ -1,4 +1,4 @@
-import { reportFailure } from '@/db/faults/report-failure';
+import { reportFailure, reportUnforeseen } from '@/db/faults/report-failure';
 import { deviceDenialReason } from '@/lib/access/device-access';
 import { countsAsRecentSync, shouldFollowUpUserPull } from '@/lib/sync/cycle/cycle-plan';
 import { isScheduledTrigger, type SyncCycleResult, type SyncTrigger } from '@/lib/sync/cycle/cycle-result';
@@ -110,7 +110,11 @@ let lastSuccessEventMs = 0;
 
 function bookResult({ result, isIdle, failure }: FinishedCycle, isQuiet: boolean): void {
   const { status, errorMessage, serverTimestamp, failed } = result;
-  if (status === 'failed' || status === 'partial') reportFailure(failure ?? errorMessage ?? status, 'Sync');
+  if (status === 'failed' || status === 'partial') {
+    reportFailure(errorMessage ?? status, 'Sync');
+    // The words don't say where in the program it was.
+    reportUnforeseen(failure, 'Sync');
+  }
   if (status === 'success') {
     clearDeviceSyncPause();
     recordSyncSuccess();
