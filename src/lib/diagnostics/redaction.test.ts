@@ -49,7 +49,8 @@ it('cleans an error report everywhere a secret can hide, and leaves the rest', (
         { type: 'Error', value: 'refused: Bearer abc.def for {"passcode":"123456","id":"o1"}' },
         {
           type: 'Error',
-          value: 'no wallet at +233 24 412 3456 or 0244123456, at 1767289515000ms in main-123456789.js',
+          value:
+            'no wallet of ama.m@shop.example at +233 24 412 3456 or 0244123456, at 1767289515000ms in main-123456789.js',
         },
       ],
     },
@@ -68,7 +69,10 @@ it('cleans an error report everywhere a secret can hide, and leaves the rest', (
     exception: {
       values: [
         { type: 'Error', value: 'refused: Bearer [removed] for {"passcode":"[removed]","id":"o1"}' },
-        { type: 'Error', value: 'no wallet at [removed] or [removed], at 1767289515000ms in main-123456789.js' },
+        {
+          type: 'Error',
+          value: 'no wallet of [removed] at [removed] or [removed], at 1767289515000ms in main-123456789.js',
+        },
       ],
     },
     breadcrumbs: [{ category: 'nav', message: 'to /a?b=2', data: { to: '/a#c', count: 2 } }],

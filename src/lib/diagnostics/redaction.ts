@@ -127,14 +127,16 @@ function dropSecrets(record: Record<string, unknown>): void {
 /** As people write one. Times, ids and places in the code have signs within or beside them. */
 const PHONE_NUMBER = /(^|[^\w.-])\+?\d(?: ?\d){8,14}(?![\w-])/g;
 
-const withoutPhoneNumbers = (text: string) => text.replace(PHONE_NUMBER, `$1${REMOVED}`);
+export const EMAIL = /[\w.+-]{1,64}@[\w-]+\.[\w.]+/g;
+
+const withoutContacts = (text: string) => text.replace(EMAIL, REMOVED).replace(PHONE_NUMBER, `$1${REMOVED}`);
 
 /** Cleans a breadcrumb in place, before it is recorded. */
 export function redactObservabilityBreadcrumb<T>(breadcrumb: T): T {
   if (!isRecord(breadcrumb)) return breadcrumb;
   const crumb: Record<string, unknown> = breadcrumb;
   if (typeof crumb.message === 'string') {
-    crumb.message = withoutPhoneNumbers(redactSensitiveQueryString(crumb.message));
+    crumb.message = withoutContacts(redactSensitiveQueryString(crumb.message));
   }
   if (isRecord(crumb.data)) redactRecord(crumb.data);
   dropSecrets(crumb);
@@ -160,7 +162,7 @@ export function redactObservabilityEvent<T>(event: T): T {
   dropSecrets(report);
   const { exception } = report;
   if (isRecord(exception) && Array.isArray(exception.values)) {
-    for (const error of exception.values) if (error.value) error.value = withoutPhoneNumbers(error.value);
+    for (const error of exception.values) if (error.value) error.value = withoutContacts(error.value);
   }
   return event;
 }

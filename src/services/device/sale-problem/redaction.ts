@@ -1,3 +1,4 @@
+import { EMAIL } from '@/lib/diagnostics/redaction';
 import {
   ADDED_TO_CREDIT_NOTE,
   PAYMENT_IDEMPOTENCY_NOTE_PREFIX,
@@ -44,7 +45,6 @@ const LEDGER_NOTE_KEEP_MARKERS = [
   '[rejected:',
 ].map((marker) => marker.toLowerCase());
 
-const EMAIL = /[\w.+-]+@[\w-]+\.[\w.]+/g;
 const PHONE_NUMBER = /(?<![\w-])(\+?233|0)\s?\d{2}\s?\d{3}\s?\d{4}(?!\d)/g;
 
 export function sanitizeLedgerNote(note: unknown): string | null {
