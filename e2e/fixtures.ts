@@ -87,6 +87,8 @@ async function signInOnce(browser: Browser, shop: Shop, outputDir: string): Prom
       continue;
     }
     try {
+      // Another worker may have come to its end since the look above.
+      if (existsSync(folder)) break;
       await signInAt(draft, browser, shop);
       renameSync(draft, folder);
     } finally {
