@@ -5,7 +5,7 @@
  */
 
 import { setApiBaseUrlForTests } from '@/constants/api';
-import { setSqliteDriverForTests } from '@/db';
+import { getLocalDb, setSqliteDriverForTests } from '@/db';
 import { createMemoryDriver } from '@/db/driver/node';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { authService } from '@/services/access/auth';
@@ -13,7 +13,6 @@ import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { runOutletProductReset } from '@/services/catalog/business-api-service';
 import { changeAllListings } from '@/services/organisation/outlets';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { startTestServer, TINY } from '../server/testing';
 import { timeTransactions } from './pull-run';
@@ -33,8 +32,10 @@ await authService.login({ phone: owner.phone, passcode: owner.passcode, storeId 
 await rememberOpenStore(storeId);
 await storeService.downloadAndBootstrapStore(storeId);
 
-const countListed = async () =>
-  Number((await readRows('SELECT COUNT(*) AS n FROM store_products WHERE is_active = 1'))[0]?.n);
+const countListed = async () => {
+  const row = await (await getLocalDb()).getFirstAsync('SELECT COUNT(*) AS n FROM store_products WHERE is_active = 1');
+  return Number(row?.n);
+};
 const all = await countListed();
 
 async function measure(what: string, expected: number, change: () => Promise<unknown>): Promise<void> {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  benchmarkOnTests,
   emptyForUnread,
   fixedCurrency,
   goneFromGuide,
@@ -60,6 +61,14 @@ test.each([
   ['const list = useRef<FlatList>(null);', false],
 ])('a list written %s is refused: %s', (code, isRefused) => {
   expect(lostTaps('features/a.tsx', code)).toHaveLength(isRefused ? 1 : 0);
+});
+
+test.each([
+  ["import { readRows } from '@/services/sync/background-sync/pull/testing';", true],
+  ["import { openTill } from '../test/tills';", true],
+  ["import { startTestServer } from '../server/testing';", false],
+])('a benchmark with %s is refused: %s', (code, isRefused) => {
+  expect(benchmarkOnTests('a.ts', code)).toHaveLength(isRefused ? 1 : 0);
 });
 
 test.each([

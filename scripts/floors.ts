@@ -151,6 +151,14 @@ export function lostTaps(file: string, code: string): string[] {
     : [];
 }
 
+/** What tests share asks for Vitest, and a benchmark runs without. */
+export function benchmarkOnTests(file: string, code: string): string[] {
+  const isOfTests = (path: string) => path.startsWith('../test/') || (path.startsWith('@/') && isTest(`${path}.ts`));
+  return [...code.matchAll(IMPORT)].flatMap(([, path = '']) =>
+    isOfTests(path) ? [`bench/${file} imports '${path}', which only tests can load`] : [],
+  );
+}
+
 const LONGEST_ROUTE = 20;
 
 /** A route names a screen; what it does stands in the feature. */
@@ -268,6 +276,7 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
       ...lostTaps(file, code),
     ]),
     ...sources('routes').flatMap(({ file, code }) => thickRoutes(file, code)),
+    ...sources('bench').flatMap(({ file, code }) => benchmarkOnTests(file, code)),
   ];
   for (const line of found) console.error(line);
   process.exit(found.length > 0 ? 1 : 0);
