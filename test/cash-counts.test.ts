@@ -38,6 +38,11 @@ vi.mock('@/lib/api/server-clock', async (original) => ({
   serverClockOffsetMs: () => clock.aheadMs,
   onServerClock: (ms: number) => ms - clock.aheadMs,
 }));
+// Without a network it tries again at once: the pauses took a third of the days beside an owner.
+vi.mock('@/lib/api/api-retry-policy', async (original) => ({
+  ...(await original<typeof import('@/lib/api/api-retry-policy')>()),
+  waitForRetry: async () => true,
+}));
 
 const HOUR = 3_600_000;
 const { storeId, customerId, walkInId, cashier, owner } = TINY;
