@@ -26,6 +26,11 @@ export default defineConfig({
   testDir: './e2e',
   outputDir: './test-results',
   fullyParallel: true,
+  // Begun last, the longest test would run alone at the end.
+  projects: [
+    { name: 'longest', grep: /@longest/ },
+    { name: 'others', grepInvert: /@longest/ },
+  ],
   // A test keeps a page, a database worker and a server busy.
   workers: '75%',
   // Most need a few seconds. On a machine that is busy with other things they may take ten times as long.

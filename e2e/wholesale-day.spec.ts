@@ -85,7 +85,7 @@ async function syncTwice(page: Page): Promise<void> {
   }).toPass({ timeout: 90_000 });
 }
 
-test('a wholesaler’s day ends with the same money and the same stock on every device', async ({
+test('a wholesaler’s day ends with the same money and the same stock on every device', { tag: '@longest' }, async ({
   till: desk,
   server,
   browser,
