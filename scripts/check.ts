@@ -1,9 +1,10 @@
 /**
  * `npm test`: every check of the project, and a closing line with the tests that passed and failed.
- * What only computes runs together; the tests, which wait for one another's answers, have the machine to themselves.
+ * What only computes runs together, then the unit tests, then those in the browser. Two files of unit tests
+ * keep one processor each busy for longer than all the others take together: they begin at once and run beside the rest.
  */
 import { spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { accessSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { hasChromium } from './chromium';
@@ -17,19 +18,27 @@ interface Step {
 }
 
 const reports = mkdtempSync(join(tmpdir(), 'vesk-check-'));
+const longReport = join(reports, 'long.json');
 const unitReport = join(reports, 'unit.json');
 const browserReport = join(reports, 'browser.json');
 
 const TYPES: Step = { name: 'types', command: ['tsc', '--noEmit'] };
 const LINT: Step = { name: 'lint', command: ['biome', 'check', '.'] };
 const FLOORS: Step = { name: 'floors', command: ['tsx', 'scripts/floors.ts'] };
-const UNIT: Step = {
-  name: 'unit tests',
-  command: ['vitest', 'run', '--reporter=dot', '--reporter=json', `--outputFile.json=${unitReport}`],
+
+const LONG_FILES = ['test/cash-counts.test.ts', 'test/order-pairs.test.ts'];
+// One that has moved would run among the others, and keep them waiting.
+for (const file of LONG_FILES) accessSync(file);
+const unitTests = (name: string, report: string, ...which: string[]): Step => ({
+  name,
+  command: ['vitest', 'run', ...which, '--reporter=dot', '--reporter=json', `--outputFile.json=${report}`],
   // Simulated days, and pairs of acts on one order: the quick run has fewer.
   env: { SEEDS: '300', PAIRS: 'all' },
   progress: (output) => `${count(output, /·/g)}`,
-};
+});
+const LONG = unitTests('long unit tests', longReport, ...LONG_FILES);
+const UNIT = unitTests('unit tests', unitReport, ...LONG_FILES.map((file) => `--exclude=${file}`));
+
 const WEB: Step = { name: 'web bundle', command: ['tsx', 'scripts/build-web.ts'] };
 const ANDROID: Step = {
   name: 'Android bundle',
@@ -81,11 +90,12 @@ function readReport(file: string): unknown {
 }
 
 function countTests(): { passed: number; failed: number } {
-  const unit = readReport(unitReport) as { numPassedTests?: number; numFailedTests?: number };
-  const browser = readReport(browserReport) as { stats?: { expected: number; unexpected: number; flaky: number } };
+  const units = [longReport, unitReport].map(readReport) as { numPassedTests?: number; numFailedTests?: number }[];
+  const { stats } = readReport(browserReport) as { stats?: { expected: number; unexpected: number; flaky: number } };
+  const sum = (counts: (number | undefined)[]) => counts.reduce<number>((total, one = 0) => total + one, 0);
   return {
-    passed: (unit.numPassedTests ?? 0) + (browser.stats?.expected ?? 0) + (browser.stats?.flaky ?? 0),
-    failed: (unit.numFailedTests ?? 0) + (browser.stats?.unexpected ?? 0),
+    passed: sum([...units.map((unit) => unit.numPassedTests), stats?.expected, stats?.flaky]),
+    failed: sum([...units.map((unit) => unit.numFailedTests), stats?.unexpected]),
   };
 }
 
@@ -100,6 +110,7 @@ function passedAtSecondTry({ suites = [], specs = [] }: BrowserSuite): string[] 
   return [...own.map(({ file, title }) => `${file}: ${title}`), ...suites.flatMap(passedAtSecondTry)];
 }
 
+const long = run(LONG);
 const bundles = runInTurn(WEB, ANDROID, PHONE);
 const results = (await Promise.all([run(TYPES), run(LINT), run(FLOORS), bundles])).flat();
 results.push(await run(UNIT));
@@ -109,6 +120,7 @@ if (hasChromium()) {
   console.log('FAILED browser tests');
   results.push(false);
 }
+results.push(await long);
 
 for (const name of passedAtSecondTry(readReport(browserReport) as BrowserSuite))
   console.log(`Passed only at a second try: ${name}`);
