@@ -40,6 +40,7 @@ try {
   await page.goto(`${server.url}/merchant/bulk?view=table`);
   await unlock(page, TINY.owner);
   await measureSheet();
+  await nameUnits();
   await measureTill();
 } finally {
   await close();
@@ -79,6 +80,14 @@ async function followSteps(watched: Page): Promise<() => Promise<number>> {
     return found;
   });
   return () => steps.evaluate(({ longest }) => longest);
+}
+
+/** Of what the cost, the price and the stock are. Without it so few rows are ready that their import ends before the taps. */
+async function nameUnits(): Promise<void> {
+  for (const _amount of ['cost', 'price', 'stock']) {
+    await button(page, /^One item/).click();
+    await page.waitForTimeout(1500);
+  }
 }
 
 async function measureTill(): Promise<void> {
