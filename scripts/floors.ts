@@ -245,7 +245,7 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const code = TOLD_OF.flatMap((folder) => within(folder, sources(folder)));
   const pages = [
     { file: 'ARCHITECTURE.md', code: readFileSync('ARCHITECTURE.md', 'utf8') },
-    ...['src', 'test', 'e2e'].flatMap((folder) => within(folder, read(folder, /(^|\/)README\.md$/))),
+    ...['src', 'server', 'test', 'e2e'].flatMap((folder) => within(folder, read(folder, /(^|\/)README\.md$/))),
   ];
   const found = [
     ...mistoldCalls(readFileSync('server/README.md', 'utf8'), allCalls()),
