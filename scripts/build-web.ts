@@ -84,7 +84,7 @@ export async function buildWeb(): Promise<void> {
   const code = ['routes', 'src']
     .flatMap((source) => [...files(join(ROOT, source))])
     .filter((path) => /\.tsx?$/.test(path));
-  finishRelease(
+  await finishRelease(
     next,
     code.map((path) => readFileSync(path, 'utf8')),
   );

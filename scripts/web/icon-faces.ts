@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import { subsetFont } from './icon-font';
+import subsetFont from 'subset-font';
 
 const GLYPHS = '@expo/vector-icons/build/vendor/react-native-vector-icons/glyphmaps/Ionicons.json';
 
@@ -10,12 +10,14 @@ const GLYPHS = '@expo/vector-icons/build/vendor/react-native-vector-icons/glyphm
  * Writes a small font with the icons that the sources name, so that no screen waits for the 1,300 others. The browser
  * fetches the whole font only when a page shows one of those.
  */
-export function iconFaces(folder: string, files: readonly string[], sources: readonly string[]) {
+export async function iconFaces(folder: string, files: readonly string[], sources: readonly string[]) {
   const whole = files.find((path) => /\/Ionicons\.[^/]+\.ttf$/.test(path));
   if (!whole) throw new Error('The export holds no icon font.');
   const characters = namedIcons(sources);
-  const font = subsetFont(readFileSync(join(folder, whole)), characters);
-  const file = `/assets/icons.${createHash('sha256').update(font).digest('hex').slice(0, 32)}.woff`;
+  const font = await subsetFont(readFileSync(join(folder, whole)), String.fromCodePoint(...characters), {
+    targetFormat: 'woff2',
+  });
+  const file = `/assets/icons.${createHash('sha256').update(font).digest('hex').slice(0, 32)}.woff2`;
   writeFileSync(join(folder, file), font);
   const face = (path: string, rest = '') => `@font-face{font-family:ionicons;src:url("${path}")${rest}}`;
   const range = characters.map((character) => `U+${character.toString(16)}`).join();

@@ -11,8 +11,8 @@ const SERVICE_WORKER = fileURLToPath(new URL('./service-worker.ts', import.meta.
 const FIRST_FONTS = /\/inter-latin-\d+-normal\./;
 
 /** Makes an exported folder a release that browsers can install. */
-export function finishRelease(folder: string, sources: readonly string[]): void {
-  const icons = iconFaces(folder, filesIn(folder), sources);
+export async function finishRelease(folder: string, sources: readonly string[]): Promise<void> {
+  const icons = await iconFaces(folder, filesIn(folder), sources);
   const fonts = [icons.file, ...filesIn(folder).filter((path) => FIRST_FONTS.test(path))];
   const preloads = fonts.map((path) => `<link rel="preload" as="font" crossorigin href="${path}" />`).join('');
   const page = join(folder, 'index.html');
