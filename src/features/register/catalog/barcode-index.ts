@@ -1,4 +1,6 @@
+import { breathe } from '@/lib/async/breathe';
 import { articlesBySku } from '@/lib/catalog/product-search';
+import { PREPARED_AT_ONCE } from './register-product';
 
 interface Coded {
   name?: string | null;
@@ -13,12 +15,15 @@ export interface BarcodeIndex<Product> {
 }
 
 /** Where products share a code, the first of the catalogue owns it. */
-export function buildProductBarcodeIndex<Product extends Coded>(products: readonly Product[]): BarcodeIndex<Product> {
+export async function buildProductBarcodeIndex<Product extends Coded>(
+  products: readonly Product[],
+): Promise<BarcodeIndex<Product>> {
   const index: BarcodeIndex<Product> = { products, byExactBarcode: new Map(), byLowerBarcode: new Map() };
   const enter = (codes: Map<string, Product>, code: string | null | undefined, product: Product) => {
     if (code && !codes.has(code)) codes.set(code, product);
   };
-  for (const product of products) {
+  for (const [at, product] of products.entries()) {
+    if (at && at % PREPARED_AT_ONCE === 0) await breathe();
     enter(index.byExactBarcode, product.barcode, product);
     enter(index.byLowerBarcode, product.barcode?.toLowerCase(), product);
   }

@@ -110,14 +110,17 @@ it.each([
   expect(similarProducts(shelf, search).map(({ name }) => name)).toEqual(names);
 });
 
+const soldBy = async (all: typeof products, code: string) =>
+  lookupProductByScan(await buildProductBarcodeIndex(all), code)?.name;
+
 it.each([
   [' AB1 ', 'Fresh milk 1 l'],
   ['ab1', 'Fresh milk 1 l'],
   ['FM-1', 'Fresh milk 1 l'],
   ['fm-1', undefined],
   ['  ', undefined],
-])('scanning "%s"', (code, name) => {
-  expect(lookupProductByScan(buildProductBarcodeIndex(products), code)?.name).toBe(name);
+])('scanning "%s"', async (code, name) => {
+  expect(await soldBy(products, code)).toBe(name);
 });
 
 /** As a dealer's list brings them in. */
@@ -129,10 +132,10 @@ const partsOf = (...lines: string[]) => {
 
 it.each(['04465-02221', '54490222', '1873018', 'BKR6E', '30205', '6203'])(
   'a part is sold by its whole number, however short, unless several makes have it: %s',
-  (number) => {
-    const sold = (...lines: string[]) => lookupProductByScan(buildProductBarcodeIndex(partsOf(...lines)), number)?.name;
-    expect(sold(`${number}-2RS,Bearing seal,Koyo,30`, `${number},Bearing,Koyo,25`)).toBe('Koyo Bearing');
-    expect(sold(`${number},Bearing,Koyo,25`, `${number},Bearing,SKF,45`)).toBeUndefined();
+  async (number) => {
+    const sold = (...lines: string[]) => soldBy(partsOf(...lines), number);
+    expect(await sold(`${number}-2RS,Bearing seal,Koyo,30`, `${number},Bearing,Koyo,25`)).toBe('Koyo Bearing');
+    expect(await sold(`${number},Bearing,Koyo,25`, `${number},Bearing,SKF,45`)).toBeUndefined();
   },
 );
 
@@ -176,6 +179,6 @@ it.each([
   ['125', undefined],
   ['12-5', 'Oil seal'],
   ['6203', undefined],
-])('a part’s number alone is the code of the only make that has it: "%s"', (code, name) => {
-  expect(lookupProductByScan(buildProductBarcodeIndex(parts), code)?.name).toBe(name);
+])('a part’s number alone is the code of the only make that has it: "%s"', async (code, name) => {
+  expect(await soldBy(parts, code)).toBe(name);
 });

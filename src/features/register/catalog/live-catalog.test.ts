@@ -13,6 +13,9 @@ import { TINY } from '../../../../server/testing';
 import { FIRST_PRODUCTS, LiveCatalog } from './live-catalog';
 import { ALL_CATEGORIES } from './register-product';
 
+const pauses = vi.hoisted(() => ({ during: () => {} }));
+vi.mock('@/lib/async/breathe', () => ({ breathe: async () => pauses.during() }));
+
 const { storeId, owner, products } = TINY;
 const [cocoa, sugar] = products;
 withNewTill();
@@ -33,6 +36,13 @@ async function pullPrice(cents: number) {
   await (await getLocalDb()).runAsync('UPDATE products SET price_cents = ? WHERE id = ?', [cents, cocoa.id]);
   localDataEvents.emit({ source: 'background-sync', reason: 'pull:applied', tables: ['products'] });
 }
+
+const addProducts = async (named: string, count: number) =>
+  (await getLocalDb()).execAsync(`
+    WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < ${count})
+    INSERT INTO products (id, store_id, catalog_id, base_uom_id, name, price_cents, is_active)
+      SELECT '${named}-' || n, store_id, catalog_id, base_uom_id, 'A' || n, 100, 1 FROM numbers, products WHERE id = '${cocoa.id}';
+    INSERT INTO store_products (store_id, product_id, is_active) SELECT store_id, id, 1 FROM products WHERE id LIKE '${named}-%'`);
 
 it('after a sale changes the product sold, and no other, without a load', async () => {
   const { catalog, loads } = await open();
@@ -91,11 +101,7 @@ it('behind another screen reads nothing until it is back', async () => {
 it('shows a large outlet’s first products ahead of the rest, and judges cart and codes only by the whole', async () => {
   const product = (await productService.loadRegisterCatalog(storeId)).find(({ id }) => id === cocoa.id);
   if (product) useCartStore.getState().addToCart({ product, sellOption: product.default_sell_option });
-  await (await getLocalDb()).execAsync(`
-    WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 2100)
-    INSERT INTO products (id, store_id, catalog_id, base_uom_id, name, price_cents, is_active)
-      SELECT 'more-' || n, store_id, catalog_id, base_uom_id, 'A' || n, 100, 1 FROM numbers, products WHERE id = '${cocoa.id}';
-    INSERT INTO store_products (store_id, product_id, is_active) SELECT store_id, id, 1 FROM products WHERE id LIKE 'more-%'`);
+  await addProducts('more', 2100);
   const lines = useCartStore.getState().items;
   const catalog = new LiveCatalog({ storeId, userId: owner.id, isVan: false });
   const steps: [string, number][] = [];
@@ -116,6 +122,42 @@ it('shows a large outlet’s first products ahead of the rest, and judges cart a
   expect(idsOf(catalog.state.getState().products)).toEqual(idsOf(first));
   expect(catalog.byCode(cocoa.barcode)?.sell_options).toEqual(product?.sell_options);
   expect(useCartStore.getState().items).toEqual(lines);
+});
+
+it('sells by the old list while a large one is prepared, follows a sale of that time, and leaves a screen that is gone', async () => {
+  await addProducts('more', 2100);
+  const catalog = new LiveCatalog({ storeId, userId: owner.id, isVan: false });
+  const leave = catalog.follow();
+  catalog.setInFront(true);
+  await catalog.whenWhole();
+  const found: unknown[] = [];
+  pauses.during = () => {
+    if (found.push(catalog.byCode(cocoa.barcode)?.id) > 1) return;
+    void writeLocally({ reason: 'sale', tables: ['transactions', 'sales'] }, (write) =>
+      writeStockMovements(write, [{ storeId, productId: cocoa.id, delta: -2, adjustmentType: 'sale' }]),
+    );
+  };
+  onTestFinished(() => {
+    pauses.during = () => {};
+  });
+  const bringsMore = { source: 'local-write', reason: 'product-intake', tables: ['products'] } as const;
+  // They come first, and all others move on.
+  await addProducts('first', 3);
+  localDataEvents.emit(bringsMore);
+  await vi.waitFor(() => expect(catalog.byId('first-1')).toBeDefined());
+  await vi.waitFor(() => expect(catalog.byId(cocoa.id)?.stock_quantity).toBe(cocoa.stock - 2));
+  expect(found).toEqual(found.map(() => cocoa.id));
+
+  const { products: shown } = catalog.state.getState();
+  let left = found.length;
+  pauses.during = () => {
+    left -= 1;
+    if (left === 0) leave();
+  };
+  localDataEvents.emit(bringsMore);
+  await vi.waitFor(() => expect(left).toBe(0));
+  await new Promise(setImmediate);
+  expect(catalog.state.getState().products).toBe(shown);
 });
 
 it('leaves goods in an order that the van doesn’t hold, and ends an old price', async () => {

@@ -8,7 +8,7 @@ import { getLocalTillStockByProductIds } from '@/services/stock';
 import { cartRestored, useCartStore } from '@/stores/cart';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { syncEvents } from '@/stores/sync-events';
-import { buildProductBarcodeIndex, lookupProductByScan } from './barcode-index';
+import { type BarcodeIndex, buildProductBarcodeIndex, lookupProductByScan } from './barcode-index';
 import { type RegisterScope, readRegisterProducts, readVanStock, stockInVan } from './read-catalog';
 import { listCategories, patchProductStockInCatalog, type RegisterProduct } from './register-product';
 
@@ -45,7 +45,7 @@ export class LiveCatalog {
   }));
 
   readonly scope: RegisterScope;
-  #codes = buildProductBarcodeIndex<RegisterProduct>([]);
+  #codes: BarcodeIndex<RegisterProduct> = { products: [], byExactBarcode: new Map(), byLowerBarcode: new Map() };
   #places = new Map<string, number>();
 
   /** What is changed in this tab is read at once. The rest waits for the sync's end, also when a sale comes first. */
@@ -168,9 +168,11 @@ export class LiveCatalog {
 
   async #load(): Promise<void> {
     const [products] = await Promise.all([this.#readInSteps(), cartRestored]);
+    const codes = await buildProductBarcodeIndex(products);
     if (!this.#isFollowing) return;
     console.log('[POSScreen] Products loaded successfully:', products.length);
-    this.#codes = buildProductBarcodeIndex(products);
+    // Without a pause from here on: a scan may come in any.
+    this.#codes = codes;
     this.#places = new Map(products.map(({ id }, at) => [id, at]));
     this.state.setState({ status: 'ready', products, categories: listCategories(products) });
 

@@ -1,3 +1,4 @@
+import { breathe } from '@/lib/async/breathe';
 import type { CatalogProduct } from '@/lib/catalog/product';
 import { isMadeUpSku } from '@/lib/catalog/product-codes';
 import { numberBesideName, searchTextOf } from '@/lib/catalog/product-search';
@@ -11,7 +12,7 @@ import {
   getWarehouseStockByLocation,
   type StockByProduct,
 } from '@/services/stock';
-import { patchProductStockInCatalog, type RegisterProduct } from './register-product';
+import { PREPARED_AT_ONCE, patchProductStockInCatalog, type RegisterProduct } from './register-product';
 
 /** Whose register it is, and so whose stock it shows. */
 export interface RegisterScope {
@@ -27,17 +28,19 @@ export async function readRegisterProducts(scope: RegisterScope, limit?: number)
   const catalog = await productService.loadRegisterCatalog(scope.storeId, limit);
   const nameOf = namesIn(catalog);
   const products = await (scope.isVan ? inVan(catalog, scope) : withSellsFromStock(catalog, scope));
-  const packaging = await getPackagingByProductLocal(products.map(({ id }) => id)).catch((error) =>
+  const packagingRead = getPackagingByProductLocal(products.map(({ id }) => id)).catch((error) =>
     console.warn('[POSScreen] Packaging stack preload failed', error),
   );
-  // The records are this read's own, and copying 20,000 of them takes longer than preparing them.
-  return products.map((product) =>
-    Object.assign(product, {
-      packaging: packaging?.get(product.id),
-      searchText: searchTextOf(product),
-      name: nameOf(product),
-    }),
-  );
+  // While the database reads, the pauses cost no time.
+  const prepared: RegisterProduct[] = [];
+  for (const [at, product] of products.entries()) {
+    if (at && at % PREPARED_AT_ONCE === 0) await breathe();
+    // The records are this read's own, and copying 20,000 of them takes longer than preparing them.
+    prepared.push(Object.assign(product, { searchText: searchTextOf(product), name: nameOf(product) }));
+  }
+  const packaging = await packagingRead;
+  for (const product of prepared) product.packaging = packaging?.get(product.id);
+  return prepared;
 }
 
 /** What shares its name with another article is told apart by the SKU that somebody gave it, down to the receipt. */

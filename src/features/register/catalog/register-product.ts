@@ -11,6 +11,9 @@ export interface RegisterProduct extends CatalogProduct {
   searchText: string;
 }
 
+/** Of a large catalogue. Between them the screen gets its turn. */
+export const PREPARED_AT_ONCE = 1000;
+
 /** In place of a shelf label: no product has an empty one. */
 export const ALL_CATEGORIES = '';
 
