@@ -154,9 +154,11 @@ test.describe('the owner', () => {
   test('photographs a label offline, and its product shows the photo', async ({ till, server }) => {
     await goTo(till, `${server.url}/merchant/bulk?view=table`, TINY.owner);
     const label = await drawLabel(till, ['DELTA JUICE', 'Contents: 12 x 1L']);
+    const choose = button(till, 'Choose photos');
+    await expect(choose).toBeVisible();
     await till.context().setOffline(true);
     const chooser = till.waitForEvent('filechooser');
-    await button(till, 'Choose photos').click();
+    await choose.click();
     await (await chooser).setFiles({ name: 'label.jpg', mimeType: 'image/jpeg', buffer: label });
     await expect(till.getByText('1 photo saved on this device.')).toBeVisible();
     await till.context().setOffline(false);

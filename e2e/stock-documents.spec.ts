@@ -61,7 +61,7 @@ test('crates and pieces come into the warehouse and onto the Floor once, though 
   await till.getByLabel(`Transfer ${name} pc`).fill('5');
   faults.always(/ship$/, { kind: 'answer-lost' });
   await button(till, 'Move stock').click();
-  await expect(till.getByText('Transfer TR-0003 is not finished')).toBeVisible({ timeout: 15_000 });
+  await expect(till.getByText('Transfer TR-0003 is not finished')).toBeVisible();
   faults.clear();
   await button(till, 'Move stock').click();
 

@@ -49,7 +49,7 @@ const show = (page: Page, title: 'Sync' | 'Shelves') =>
   expect(async () => {
     await openAddress(page, title === 'Sync' ? '/sync' : '/categories');
     await expect(page.getByRole('heading', { name: title }).first()).toBeVisible({ timeout: 1000 });
-  }).toPass({ timeout: 15_000 });
+  }).toPass();
 
 /** Ends on the sync screen, which says what became of it. */
 async function rename(page: Page, from: string, to: string): Promise<void> {

@@ -23,7 +23,7 @@ it('a storekeeper sells from their warehouse, and once a cashier from the floor'
   const giveJob = async (job: { role: string; can_sell: boolean; sells_from_location_id?: string }) => {
     await owner.patch(`/stores/${storeId}/staff/${cashier.memberId}/role`, { pack_ids: [], ...job });
     await runSyncCycle('manual');
-    await vi.waitFor(() => expect(peekCachedPermissionsSync(storeId, cashier.id)?.role).toBe(job.role), 5000);
+    await vi.waitFor(() => expect(peekCachedPermissionsSync(storeId, cashier.id)?.role).toBe(job.role));
   };
   const sellTwo = async () => {
     await sell(cocoaFor(9000, 'cash'));

@@ -135,7 +135,7 @@ it('an outlet that finishes opening in a tab behind keeps no sale back of the on
   const key = `qivo_secure_${getUserCurrentStoreIdKey(owner.id)}`;
   page.dispatchEvent(Object.assign(new Event('storage'), { key }));
   await sellAt(storeId, 2000);
-  await vi.waitFor(() => expect(salesAt(storeId)).toEqual([2000]), 5000);
+  await vi.waitFor(() => expect(salesAt(storeId)).toEqual([2000]));
   stop();
 });
 
@@ -158,7 +158,7 @@ it('a tab that is loaded anew comes back with its own outlet, once what another 
   expect(session().selectedStore?.id).toBe(storeId);
   // As the workspace does at once.
   await findSetupRoute(storeId);
-  await vi.waitFor(async () => expect(await secureStorage.getCurrentStoreId()).toBe(storeId), 5000);
+  await vi.waitFor(async () => expect(await secureStorage.getCurrentStoreId()).toBe(storeId));
   expect(salesAt(kioskId)).toEqual([1000]);
 
   await session().logout();

@@ -17,9 +17,9 @@ it('a till knows what a new role pack allows as soon as it has synced', async ()
 
   await owner.patch(`/stores/${storeId}/staff/${cashier.memberId}/role`, { role: 'cashier', pack_ids: [pack.id] });
   await runSyncCycle('manual');
-  await vi.waitFor(() => expect(mayVoid()).toBe(true), 5000);
+  await vi.waitFor(() => expect(mayVoid()).toBe(true));
   await owner.put(`/merchants/${merchantId}/role-packs/${pack.id}/items`, { role_ids: ['discounts'] });
   await runSyncCycle('manual');
-  await vi.waitFor(() => expect(mayVoid()).toBe(false), 5000);
+  await vi.waitFor(() => expect(mayVoid()).toBe(false));
   stop();
 });

@@ -41,6 +41,6 @@ it('a device whose uploads are paused sends money and new customers, and the res
 
   await manager.post(`${device}/release-push`);
   await runSyncCycle('manual');
-  await vi.waitFor(async () => expect(await waiting()).toEqual([]), { timeout: 10_000, interval: 100 });
+  await vi.waitFor(async () => expect(await waiting()).toEqual([]), { interval: 100 });
   expect(priceAtServer()).toEqual([1950]);
-}, 30_000);
+});

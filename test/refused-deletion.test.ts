@@ -50,6 +50,6 @@ it('gives a till its product back that another outlet keeps, and says why', asyn
   expect(server().store.get('products', cocoa.id)?.deleted_at).toBeFalsy();
   const [notice] = useNoticeStore.getState().notices;
   expect(notice).toMatchObject({ title: 'Not deleted', message: expect.stringContaining(`${kiosk.name} has Cocoa`) });
-  await vi.waitFor(async () => expect(await onSale()).toEqual({ ...before, updated_at: expect.any(String) }), 10_000);
+  await vi.waitFor(async () => expect(await onSale()).toEqual({ ...before, updated_at: expect.any(String) }));
   expect(await syncService.listNeedsReview()).toEqual([]);
 });

@@ -4,8 +4,11 @@ import { afterAll, vi } from 'vitest';
 const PATIENCE_MS = 15_000;
 
 const { waitFor, waitUntil } = vi;
-vi.waitFor = (callback, options = { timeout: PATIENCE_MS }) => waitFor(callback, options);
-vi.waitUntil = (callback, options = { timeout: PATIENCE_MS }) => waitUntil(callback, options);
+const patient = (options: number | { timeout?: number; interval?: number } = {}) =>
+  typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options };
+vi.waitFor = (callback, options) => waitFor(callback, patient(options));
+vi.waitUntil = (callback, options) => waitUntil(callback, patient(options));
+vi.setConfig({ expect: { poll: { timeout: PATIENCE_MS } } });
 
 if (typeof document !== 'undefined') {
   const { cleanup, configure } = await import('@testing-library/react');

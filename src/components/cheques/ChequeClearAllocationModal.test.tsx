@@ -57,7 +57,7 @@ it.each([
   );
   await waitFor(() => expect(screen.queryByText('Loading debts…')).toBeNull());
   fireEvent.click(await screen.findByRole('button', { name: 'Confirm clearance' }));
-  await waitFor(async () => expect(await readBalance()).toBe(owed), { timeout: 5000 });
+  await waitFor(async () => expect(await readBalance()).toBe(owed));
   if (owed === 0) expect(await readSale(saleId)).toMatchObject({ buyer_payment_status: 'paid' });
   await expectServerToAgree(server());
 });

@@ -144,7 +144,7 @@ it('has the server record the money for an online order, and prompts no wallet f
   await press('MoMo');
   await screen.findByText(/^No prompt is sent/);
   await press('Confirm payment');
-  await waitFor(() => expect(store.get('sales', saleId)?.buyer_payment_status).toBe('paid'), { timeout: 5000 });
+  await waitFor(() => expect(store.get('sales', saleId)?.buyer_payment_status).toBe('paid'));
   expect(store.all('escrow_payments')).toEqual([]);
   await waitFor(async () => expect(await readBalance()).toBe(0));
 });
@@ -190,9 +190,9 @@ it('says so when late news of another till changes what it asks for', async () =
   installSyncEngine((trigger) => line.then(() => runSyncCycle(trigger)));
   onTestFinished(() => installSyncEngine(null));
   renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
-  await screen.findByText('₵90.00', {}, { timeout: 4000 });
+  await screen.findByText('₵90.00');
   await atAnotherTill(2000);
   connect();
-  await screen.findByText('Balance updated', {}, { timeout: 4000 });
+  await screen.findByText('Balance updated');
   expect(screen.getByText('₵70.00')).toBeTruthy();
 });

@@ -127,7 +127,7 @@ it('puts the stamp on an A4 receipt that is printed right after the sale, or off
     await screen.findByText(/SIMULATOR/);
     await press('More print options');
     fireEvent.click(await screen.findByRole('menuitem', { name: 'Print A4 receipt' }));
-    await vi.waitFor(() => expect(pages).toHaveLength(1), 10_000);
+    await vi.waitFor(() => expect(pages).toHaveLength(1));
     unmount();
     return pages.pop();
   };

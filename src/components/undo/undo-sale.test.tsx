@@ -103,6 +103,6 @@ it.each([
   );
   const saleId = await sell(cocoaFor(1200, 'cash'));
   renderOnDevice(<UndoSale saleId={saleId} storeId={storeId} onClose={() => {}} />);
-  await screen.findByText('Return everything', {}, { timeout: 5000 });
+  await screen.findByText('Return everything');
   expect(screen.queryAllByText(UNDO_REASONS.shiftClosed)).toHaveLength(refused);
 });

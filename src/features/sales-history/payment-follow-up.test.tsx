@@ -68,5 +68,5 @@ it('exports what a sales rep sold and what their customers owe, however much col
   );
   const tables = ['customer_service_covers'];
   act(() => localDataEvents.emit({ source: 'background-sync', reason: 'pull', tables }));
-  await waitFor(async () => expect(await exportFile()).toContain(others.at(-1)?.slice(0, 8)), { timeout: 8000 });
+  await waitFor(async () => expect(await exportFile()).toContain(others.at(-1)?.slice(0, 8)));
 });

@@ -10,7 +10,7 @@ import { isNavigationCheckHeld, subscribeToNavigationHold } from '@/stores/navig
 import { TINY } from '../../../server/testing';
 import { goOffline, goOnline } from '../../../test/offline';
 import { createSignInFlow, type SignInFlow } from './sign-in-flow';
-import { SOON, withAlerts } from './testing';
+import { withAlerts } from './testing';
 
 const { storeId, merchantId, owner, cashier, rep } = TINY;
 const till = withNewTill();
@@ -87,7 +87,7 @@ it('signs in with the sixth digit, and takes no other meanwhile', async () => {
   flow.setPasscode(cashier.passcode);
   flow.setPasscode('7');
   expect(state()).toMatchObject({ passcode: cashier.passcode, isSigningIn: true });
-  await vi.waitFor(() => expect(till.visited).toEqual(['/(tabs)/store']), SOON);
+  await vi.waitFor(() => expect(till.visited).toEqual(['/(tabs)/store']));
 });
 
 describe('after signing in', () => {
@@ -113,7 +113,7 @@ describe('after signing in', () => {
       const path = String(input).replace(till.server.url, '');
       asked.push(path);
       const isOutletList = path === '/settings/stores';
-      if (isOutletList) await vi.waitFor(() => expect(asked.join()).toContain('/devices/'), SOON);
+      if (isOutletList) await vi.waitFor(() => expect(asked.join()).toContain('/devices/'));
       const isNeeded = isOutletList || path === '/auth/login-passcode' || path.includes('/devices/');
       return isNeeded ? ask(input, init) : new Promise(() => {});
     });
@@ -272,10 +272,7 @@ describe('an outlet that does not open', () => {
   it('can be called off while it downloads, and tried again', async () => {
     till.server.faults.next(/\/bootstrap$/, { kind: 'slow', ms: 10_000 });
     const entry = signIn();
-    await vi.waitFor(
-      () => expect(flow.opener.store.getState().opening?.message).toBe('Fetching store snapshot…'),
-      SOON,
-    );
+    await vi.waitFor(() => expect(flow.opener.store.getState().opening?.message).toBe('Fetching store snapshot…'));
     flow.opener.cancel();
     await entry;
     expect(flow.opener.isBusy()).toBe(false);
@@ -298,7 +295,7 @@ describe('an outlet that does not open', () => {
   it('does not open behind somebody who has left the screen', async () => {
     till.server.faults.next(/\/bootstrap$/, { kind: 'slow', ms: 10_000 });
     const entry = signIn();
-    await vi.waitFor(() => expect(flow.opener.isBusy()).toBe(true), SOON);
+    await vi.waitFor(() => expect(flow.opener.isBusy()).toBe(true));
     flow.dispose();
     await vi.waitFor(() => expect(isNavigationCheckHeld()).toBe(false));
     wasLetGoTooSoon = false;

@@ -1,9 +1,6 @@
 import { afterAll, afterEach, vi } from 'vitest';
 import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
 
-/** Enough for a machine that is busy with other tests. */
-export const SOON = { timeout: 10_000 };
-
 export interface Alerts {
   /** What the person sees now. */
   current(): SheetRequest | null;
@@ -23,7 +20,7 @@ export function withAlerts(): Alerts {
   return {
     current: () => sheet,
     async press(text) {
-      const request = await vi.waitFor(() => sheet ?? Promise.reject(new Error('No alert')), SOON);
+      const request = await vi.waitFor(() => sheet ?? Promise.reject(new Error('No alert')));
       const button = request.buttons.find((one) => one.text === text);
       if (!button) throw new Error(`${request.title} has no button "${text}"`);
       answerSheet(request, button);

@@ -20,7 +20,7 @@ const listen = (port = 0) => new Promise<void>((resolve) => collector.listen(por
 const close = () => new Promise((resolve) => collector.close(resolve));
 
 async function nextReport() {
-  await vi.waitFor(() => expect(received).not.toHaveLength(0), { timeout: 10_000 });
+  await vi.waitFor(() => expect(received).not.toHaveLength(0));
   return received.shift() as (typeof received)[0];
 }
 

@@ -60,9 +60,7 @@ it('sorts a product that is there, with its details, and the open count falls', 
   expect(onServer(cocoa.id)).toMatchObject({ name: 'Cocoa 400 g', taxonomy_leaf_id: COCOA_LEAF });
 });
 
-it('has its category and details on a second till, a new product too, and both count the same', {
-  timeout: 30_000,
-}, async () => {
+it('has its category and details on a second till, a new product too, and both count the same', async () => {
   const other = await openTill(till.server, 'other', cashier);
   const own = await openTill(till.server, 'own', owner);
   const open = () => categoryOnboardingService.readToClassify(storeId);

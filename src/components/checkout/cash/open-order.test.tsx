@@ -112,7 +112,7 @@ it.each([
   const exact = await screen.findByRole('button', { name: 'Exact cash' });
   await untilRead();
   fireEvent.click(exact);
-  await waitFor(() => expect(onSuccess).toHaveBeenCalled(), { timeout: 5000 });
+  await waitFor(() => expect(onSuccess).toHaveBeenCalled());
   const booked = await readRow('sales', 'total_cents = 4100');
   expect([await getOutstandingSalePaymentCents(String(booked?.id)), await readBalance()]).toEqual([0, 6000]);
   await expectServerToAgree(server());

@@ -31,7 +31,7 @@ it('opens the payment for goods that are kept for a customer only once somebody 
   ] as const) {
     asked.mockClear();
     act(() => result.current.startCheckout());
-    await waitFor(() => expect(asked.mock.lastCall?.[0]?.message).toMatch(/kept for a customer/), { timeout: 5000 });
+    await waitFor(() => expect(asked.mock.lastCall?.[0]?.message).toMatch(/kept for a customer/));
     const question = asked.mock.lastCall?.[0];
     if (question)
       await act(async () =>

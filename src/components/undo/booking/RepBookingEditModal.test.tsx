@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
-import { isOnline } from '@/lib/network';
+import { isOnline, subscribeToNetworkStatus } from '@/lib/network';
 import { OFFLINE_BOOKING_EDIT_NOTE } from '@/lib/orders/booking-edit';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -39,6 +39,8 @@ it('asks before Back drops the lines that were changed', async () => {
 it('lets an order that was opened offline be edited once the line is back', async () => {
   const id = await sell(cocoaFor(2000, 'cod', 2000, { fulfillmentMode: 'deliver_later' }));
   await runSyncCycle('manual');
+  // As the application always does; else a lost request is looked into only after a long while.
+  onTestFinished(subscribeToNetworkStatus(() => {}));
   const line = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   server().faults.always(/./, { kind: 'no-answer' });
   await isOnline({ forceProbe: true });

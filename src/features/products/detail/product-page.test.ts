@@ -433,7 +433,7 @@ describe('a photo', () => {
   it('is on this device before it is on its way', async () => {
     till.server.faults.next('/uploads', { kind: 'slow', ms: 500 });
     const taken = takePhoto();
-    await vi.waitFor(async () => expect((await pageOf()).images).toHaveLength(1), { timeout: 400 });
+    await vi.waitFor(async () => expect((await pageOf()).images).toHaveLength(1));
     expect(imagesOf(till.server.store, productId)).toEqual([]);
     expect(await taken).toEqual({ queued: false });
     await expectItEverywhere();

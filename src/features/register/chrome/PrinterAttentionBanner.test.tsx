@@ -37,7 +37,7 @@ it.each(['Reconnect printer', 'Dismiss printer alert'])(
     useCartStore.getState().clearLiveSale();
     usePrinterStore.setState({ ready: true, defaultPrinter: printer, printers: [printer], connectedIds: [], jobs: [] });
     renderOnDevice(<PrinterAttentionBanner isCovered={false} />);
-    const isOff = () => screen.findByText('Printer not connected', {}, { timeout: 6000 });
+    const isOff = () => screen.findByText('Printer not connected');
     await isOff();
     fireEvent.click(screen.getByRole('button', { name }));
     await waitFor(() => expect(screen.queryByText('Printer not connected')).toBeNull());
@@ -45,5 +45,4 @@ it.each(['Reconnect printer', 'Dismiss printer alert'])(
     link([]);
     await isOff();
   },
-  20_000,
 );

@@ -31,7 +31,7 @@ beforeEach(() => {
 /** The report once it is there, with the outlets of its answer. */
 async function open(options?: Parameters<typeof useMerchantCcReport>[1]) {
   const { result, unmount } = renderHook(() => useMerchantCcReport('outlet_compare', options));
-  await waitFor(() => expect(result.current.reading.status).toBe('ready'), { timeout: 5000 });
+  await waitFor(() => expect(result.current.reading.status).toBe('ready'));
   return {
     result,
     unmount,

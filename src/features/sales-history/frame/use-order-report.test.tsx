@@ -42,7 +42,7 @@ it('lists the deliveries of the chosen days, however many came after them', asyn
     result.current.setFilters((filters) => ({ ...filters, statuses: ['delivered'] }));
     result.current.setPeriod(customRangeId({ start: day, end: day }));
   });
-  await waitFor(() => expect(listed()).toEqual([day]), { timeout: 5000 });
+  await waitFor(() => expect(listed()).toEqual([day]));
 });
 
 it.each(['thisWeek', 'thisMonth'])(

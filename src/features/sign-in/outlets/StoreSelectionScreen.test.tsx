@@ -4,7 +4,6 @@ import { expect, it, vi } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { openSecondOutlet, TINY } from '../../../../server/testing';
-import { SOON } from '../testing';
 import { StoreSelectionScreen } from './StoreSelectionScreen';
 
 vi.mock('expo-router', () => ({
@@ -24,6 +23,6 @@ it('shows somebody who works at one outlet that another has invited them', async
     }),
   );
   renderOnDevice(<StoreSelectionScreen variant="switch" />);
-  expect(await screen.findByRole('button', { name: 'View Invitations (1)' }, SOON)).toBeTruthy();
+  expect(await screen.findByRole('button', { name: 'View Invitations (1)' })).toBeTruthy();
   expect(screen.getByText('Tiny Shop')).toBeTruthy();
 });

@@ -12,7 +12,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { TINY } from '../../../../server/testing';
 import { goOffline } from '../../../../test/offline';
-import { SOON, withAlerts } from '../testing';
+import { withAlerts } from '../testing';
 import { checkPendingSyncBeforeSwitch } from './leaving-check';
 import { createSelectionFlow, type SelectionFlow, type SelectionVariant } from './selection-flow';
 
@@ -52,7 +52,7 @@ describe('after a passcode that opens several outlets', () => {
         title: 'Offline snapshot ready',
         message: '"Second Shop" is now cached for offline use.\nProducts: 3 • Customers: 0 • Transactions: 0',
       });
-    }, SOON);
+    });
     expect(readPendingStoreLogin()).toBeNull();
     await selected;
     expect(till.visited).toEqual(['/(tabs)/home']);
@@ -304,7 +304,7 @@ describe('switching to another outlet', () => {
     });
     await open('switch');
     void flow.handleSelectStore(rowOf(SECOND_OUTLET_ID));
-    await vi.waitFor(() => expect(alerts.current()?.title).toBe('Sync Required'), SOON);
+    await vi.waitFor(() => expect(alerts.current()?.title).toBe('Sync Required'));
     expect(session().selectedStore?.id).toBe(storeId);
   });
 });

@@ -75,4 +75,4 @@ it('is all there or not at all, killed at any statement', async () => {
   }
   expect(crashes.length).toBeGreaterThan(25);
   expect([...found].map((traces) => JSON.parse(traces))).toEqual([without, whole]);
-}, 30_000);
+});

@@ -156,7 +156,7 @@ describe('a copy that is here', () => {
     vi.spyOn(globalThis, 'setTimeout').mockImplementation(hurry as typeof setTimeout);
     till.server.faults.always(/bootstrap$/, { kind: 'status', status: 403 });
     followWithSnapshot(storeId);
-    await vi.waitFor(() => expect(waits).toHaveLength(6), 5000);
+    await vi.waitFor(() => expect(waits).toHaveLength(6));
     expect(waits).toEqual([1, 5, 10, 20, 40, 60]);
   });
 
@@ -174,7 +174,7 @@ describe('a copy that is here', () => {
     await session().login(NEWCOMER.phone, NEWCOMER.passcode);
     await openOutlet(storeId);
     expect(session().selectedStore?.id).toBe(storeId);
-  }, 30_000);
+  });
 });
 
 describe('permissions at the door', () => {

@@ -23,8 +23,6 @@ import {
 } from '.';
 import { actingWith, SUPPLIER_ID, sync, WAREHOUSE_ID, withWarehouse } from './testing';
 
-vi.setConfig({ testTimeout: 30_000 });
-
 const { storeId, floorId, boxId, pieceId } = TINY;
 const productId = TINY.products[0].id;
 const server = withWarehouse();

@@ -111,10 +111,7 @@ it('is there before the server answers, and reads only what moved, only in front
   expect(qtyAt(now().balances, COCOA.id, floorId)).toBe(20);
   expect(now().products).toBe(first.products);
   expect(now().balances.get(SUGAR.id)).toBe(first.balances.get(SUGAR.id));
-  await vi.waitFor(
-    () => expect([now().suppliers.length, now().locations[1]?.scopeTag]).toEqual([1, 'All outlets']),
-    5000,
-  );
+  await vi.waitFor(() => expect([now().suppliers.length, now().locations[1]?.scopeTag]).toEqual([1, 'All outlets']));
 
   live.readRecords();
   await live.catchUp();
@@ -151,7 +148,7 @@ it('has a warehouse that is opened while somebody looks, with what lies there', 
   await live.reload();
   await vi.waitFor(() => expect(held()).toEqual([floor, depot]));
   await open(annexId, true);
-  await vi.waitFor(() => expect(held()).toEqual([floor, ['Annex', 7, 'All outlets'], depot]), 5000);
+  await vi.waitFor(() => expect(held()).toEqual([floor, ['Annex', 7, 'All outlets'], depot]));
   stop();
 });
 

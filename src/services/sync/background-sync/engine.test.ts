@@ -148,7 +148,7 @@ describe('without anybody asking again', () => {
     server().store.change({}, (write) => write.put('products', { id: COCOA.id, name: 'Cocoa, new tin' }));
   async function expectRenamedHere(): Promise<void> {
     const db = await getLocalDb();
-    await vi.waitUntil(() => db.getFirstAsync("SELECT 1 FROM products WHERE name = 'Cocoa, new tin'"), 5000);
+    await vi.waitUntil(() => db.getFirstAsync("SELECT 1 FROM products WHERE name = 'Cocoa, new tin'"));
   }
 
   it('a sale goes that was made after the cycle’s upload', async () => {

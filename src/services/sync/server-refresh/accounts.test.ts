@@ -42,7 +42,7 @@ function whileSnapshotTravels(work: () => Promise<unknown>): void {
   });
 }
 
-const expectBalance = (cents: number) => vi.waitFor(async () => expect(await readBalance()).toBe(cents), 5000);
+const expectBalance = (cents: number) => vi.waitFor(async () => expect(await readBalance()).toBe(cents));
 
 it('undoes a ledger row that was given up for the server’s version', async () => {
   const id = await giveUpPayment();

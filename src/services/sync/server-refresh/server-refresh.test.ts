@@ -37,7 +37,7 @@ const putAtServer = (table: string, row: Row) => server().store.change({}, (writ
 const download = () => storeService.downloadAndBootstrapStore(storeId, { skipPreSync: true, skipCatchUp: true });
 const run = async (sql: string) => (await getLocalDb()).execAsync(sql);
 const owed = async () => (await readRows("SELECT key FROM app_state WHERE key LIKE '%reload_owed%'")).length;
-const untilReloaded = () => vi.waitFor(async () => expect(await owed()).toBe(0), 5000);
+const untilReloaded = () => vi.waitFor(async () => expect(await owed()).toBe(0));
 const passMinutes = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000);
 
 /** The next snapshot (or other answer) is made by the server, and reaches the device only after this has happened. */
