@@ -6,6 +6,7 @@ import { platform } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { SERVER_NAME } from '../test/phone/network';
+import { tool } from './tool';
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url));
 const SCRIPTS = '_expo/static/js/android';
@@ -21,7 +22,7 @@ export function androidBundle(folder: string): string {
 export function buildAndroid(folder: string): string {
   const options = ['--platform', 'android', '--no-bytecode', '--no-minify', '--output-dir', folder];
   const env = { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1', EXPO_PUBLIC_API_URL: SERVER_NAME };
-  execFileSync('npx', ['expo', 'export', ...options], { cwd: ROOT, env, stdio: 'inherit' });
+  execFileSync(...tool('expo', 'export', ...options), { cwd: ROOT, env, stdio: 'inherit' });
   return androidBundle(folder);
 }
 

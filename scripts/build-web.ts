@@ -5,6 +5,7 @@ import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, wr
 import { createRequire } from 'node:module';
 import { join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { tool } from './tool';
 import { finishRelease } from './web/release';
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url));
@@ -49,7 +50,7 @@ function sourcesHash(): string {
 }
 
 function exportWeb(folder: string): Promise<boolean> {
-  const build = spawn('npx', ['expo', 'export', '--platform', 'web', '--output-dir', folder], {
+  const build = spawn(...tool('expo', 'export', '--platform', 'web', '--output-dir', folder), {
     cwd: ROOT,
     env: { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1' },
   });

@@ -1,11 +1,12 @@
 /** `npm run dev`: the local server on its port, and the web application with live reload beside it. */
 import { spawn } from 'node:child_process';
 import { main } from '../server/main';
+import { tool } from './tool';
 
 const PORT = process.env.PORT ?? '3001';
 await main(['--port', PORT, ...process.argv.slice(2)]);
 
-const metro = spawn('npx', ['expo', 'start', '--web'], {
+const metro = spawn(...tool('expo', 'start', '--web'), {
   stdio: 'inherit',
   env: {
     EXPO_PUBLIC_APP_ENV: 'development',

@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { buildWeb } from './build-web';
 import { hasChromium } from './chromium';
+import { tool } from './tool';
 
 const TOUR_FOLDER = 'tour';
 
@@ -10,7 +11,7 @@ if (!hasChromium()) process.exit(1);
 await buildWeb();
 rmSync(TOUR_FOLDER, { recursive: true, force: true });
 const runs = ['light', 'dark'].map((TOUR_THEME) =>
-  spawnSync('npx', ['playwright', 'test', 'e2e/tour.spec.ts', ...process.argv.slice(2)], {
+  spawnSync(...tool('@playwright/test', 'test', 'e2e/tour.spec.ts', ...process.argv.slice(2)), {
     stdio: 'inherit',
     env: { ...process.env, TOUR_FOLDER, TOUR_THEME },
   }),

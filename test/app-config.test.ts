@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { createRequire } from 'node:module';
 import { promisify } from 'node:util';
 import { afterEach, expect, it, vi } from 'vitest';
+import { tool } from '../scripts/tool';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -32,7 +33,7 @@ it.each([
 });
 
 it('tells Android that devices nearby say nothing about where the phone is, or only who gives that away finds any', async () => {
-  const { stdout } = await promisify(execFile)('npx', ['expo', 'config', '--type', 'introspect', '--json']);
+  const { stdout } = await promisify(execFile)(...tool('expo', 'config', '--type', 'introspect', '--json'));
   const [permission] = /"android:name":"android.permission.BLUETOOTH_SCAN"[^}]*/.exec(stdout) ?? [];
   expect(permission).toContain('"android:usesPermissionFlags":"neverForLocation"');
 });
