@@ -36,7 +36,6 @@ export default defineConfig({
   // Most need a few seconds. On a machine that is busy with other things they may take ten times as long.
   timeout: 90_000,
   expect: { timeout: 20_000 },
-  retries: process.env.CI ? 2 : 0,
   reporter: 'list',
   use: {
     launchOptions: { executablePath: findChromium() ?? undefined, args: [`--disable-features=${WITHOUT}`] },

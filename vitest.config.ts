@@ -28,8 +28,6 @@ export default defineConfig({
     setupFiles: ['./test/setup.ts'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    // A shared build machine can stall for seconds; a real fault fails twice.
-    retry: process.env.CI ? 1 : 0,
     silent: 'passed-only',
     // A line that something logs while its test file is being put away would fail the whole run.
     onUnhandledError: ({ message }) => (message.includes('Closing rpc while "onUserConsoleLog"') ? false : undefined),

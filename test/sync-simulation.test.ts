@@ -16,11 +16,8 @@ it(
   `keeps all devices and the server in step (${SEED ? `seed ${SEED}` : `${SEEDS} seeds`})`,
   async () => {
     const failed = await runSeeds(seeds);
-    for (const { seed, faults, history } of failed) {
-      if (SEED) console.log(history.join('\n'));
-      console.log([`SEED=${seed} fails:`, ...faults.slice(0, 20)].join('\n  '));
-    }
-    expect(failed.map(({ seed }) => seed)).toEqual([]);
+    if (SEED) for (const { history } of failed) console.log(history.join('\n'));
+    expect(failed.map(({ seed, faults }) => ({ SEED: seed, faults: faults.slice(0, 20) }))).toEqual([]);
   },
   Math.max(600_000, seeds.length * 4000),
 );

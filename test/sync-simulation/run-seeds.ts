@@ -15,8 +15,16 @@ export async function runSeeds(seeds: readonly number[]): Promise<SeedVerdict[]>
   const { worker: code, application } = await buildSimulation();
   const waiting = [...seeds];
   const failed: SeedVerdict[] = [];
+  // What its devices log would come between the results of all tests: the test tool doesn't see a worker's output.
+  const isOneOfMany = seeds.length > 1;
   const workers = Array.from({ length: Math.min(availableParallelism(), seeds.length) }, async () => {
-    const worker = new Worker(code, { eval: true, workerData: { application } });
+    const worker = new Worker(code, {
+      eval: true,
+      workerData: { application },
+      stdout: isOneOfMany,
+      stderr: isOneOfMany,
+    });
+    for (const said of [worker.stdout, worker.stderr]) said.resume();
     try {
       for (let seed = waiting.shift(); seed !== undefined && failed.length < ENOUGH_FAILURES; seed = waiting.shift()) {
         const verdict = await runOne(worker, seed);
