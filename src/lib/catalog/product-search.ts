@@ -1,17 +1,5 @@
 import { countNounName } from '@/lib/intake/unit-words';
-
-const PLAIN = /^[\n -~]*$/;
-
-/** As it is typed on a keyboard without accents and without the open vowels of Twi, Ga and Ewe. */
-export function fold(text: string): string {
-  const lower = text.toLowerCase();
-  if (PLAIN.test(lower)) return lower;
-  return lower
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .replaceAll('ɛ', 'e')
-    .replaceAll('ɔ', 'o');
-}
+import { fold, foldedGlob } from '@/lib/values/fold';
 
 /** A part number is typed with and without these. A size keeps its point: 25mg is no 2.5mg. */
 const SEPARATORS = /[ /-]|\.(?!\d+(?:m?[gl]|kg|lb|oz)\b)/gi;
@@ -111,9 +99,9 @@ const insideBefore = (word: string) => (/^\d/.test(word) ? 'a-z0-9.,' : 'a-z');
 const NUMBER_GOES_ON = '0-9.,';
 export const endsInNumber = (word: string): boolean => /\d$/.test(word);
 
-/** The same for SQLite's GLOB, in a name in small letters between two blanks. */
+/** The same for SQLite's GLOB, in a name between two blanks. */
 export const wordStartGlob = (word: string, isWhole = false): string =>
-  `*[^${insideBefore(word)}]${word.replace(/[*?[]/g, '[$&]')}${isWhole ? `[^${NUMBER_GOES_ON}]` : ''}*`;
+  `*[^${insideBefore(word)}A-ZÀ-ɟḀ-ỿ]${foldedGlob(word)}${isWhole ? `[^${NUMBER_GOES_ON}]` : ''}*`;
 
 /** By their codes. */
 const charactersOf = (range: string): readonly boolean[] => {

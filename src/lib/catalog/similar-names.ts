@@ -1,4 +1,5 @@
-import { fold, searchedWords } from './product-search';
+import { fold } from '@/lib/values/fold';
+import { searchedWords } from './product-search';
 
 /** A shorter text resembles too much. */
 export const SIMILAR_NAME_MIN_LENGTH = 3;
@@ -11,9 +12,9 @@ export function rankSimilarProductNames<Row extends { name: string | null }>(
   rows: readonly Row[],
   limit = 5,
 ): Row[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = fold(query.trim());
   if (wanted.length < SIMILAR_NAME_MIN_LENGTH) return [];
-  const plainName = (row: Row) => (row.name ?? '').trim().toLowerCase();
+  const plainName = (row: Row) => fold((row.name ?? '').trim());
   const rank = (row: Row) => Number(plainName(row) !== wanted) + Number(!plainName(row).startsWith(wanted));
   return rows
     .filter((row) => plainName(row).includes(wanted))

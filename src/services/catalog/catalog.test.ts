@@ -110,6 +110,13 @@ describe('a new product', () => {
   });
 });
 
+it.each(['Thé', 'THE', 'the'])('hints at “THÉ” by “%s”, however many names hold these letters', async (query) => {
+  const { id } = await create({ name: 'THÉ' });
+  await run(`INSERT INTO products (id, store_id, name)
+    SELECT value, '${storeId}', 'Leather ' || value FROM json_each('${JSON.stringify([...'abcdefghijklmnopqrstu'])}')`);
+  expect((await productService.findSimilarStoreProducts({ query, storeId }))[0]).toMatchObject({ id });
+});
+
 describe('a change of a product', () => {
   it('sets the price that the till charges, and keeps what another device changed meanwhile', async () => {
     const { id } = await create();

@@ -7,6 +7,7 @@ import { csvMoney, csvText } from '@/lib/documents/csv';
 import { type BalanceSummary, CUSTOMER_HAS_DUE_PREDICATE_C as OWES } from '@/lib/receivables/customer-due';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { type SoldRow, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
+import { accentedGlobSql, fold, foldedGlob } from '@/lib/values/fold';
 import { groupBy } from '@/lib/values/group-by';
 import { CUSTOMER_COLUMNS, type Customer, customerOrgJoinSql, SELECT_CUSTOMERS } from './read';
 
@@ -47,10 +48,13 @@ const EXPORT_LIMIT = 50_000;
 /** A number is typed with its zero and its blanks, and stored without either. */
 export function searchSql(text: string, columns: readonly string[]): { sql: string; params: string[] } {
   const digits = searchedPhoneDigits(text);
-  const tests = columns.map((column) => [column, `%${text}%`] as const);
-  if (digits) tests.push(['c.phone', `%${digits}%`]);
+  const tests = columns.flatMap((column): [test: string, pattern: string][] => [
+    [`${column} LIKE ?`, `%${fold(text)}%`],
+    [accentedGlobSql(column), `*${foldedGlob(text)}*`],
+  ]);
+  if (digits) tests.push(['c.phone LIKE ?', `%${digits}%`]);
   return {
-    sql: ` AND (${tests.map(([column]) => `${column} LIKE ?`).join(' OR ')})`,
+    sql: ` AND (${tests.map(([test]) => test).join(' OR ')})`,
     params: tests.map(([, pattern]) => pattern),
   };
 }
@@ -192,8 +196,9 @@ export async function searchOutletPersonOwners(storeId: string, typed: string, l
     db.getAllAsync<OwnerMatch>(
       `SELECT id AS customer_id, profile_id, name, phone FROM customers
        WHERE store_id = ? AND is_active = 1 AND deleted_at IS NULL AND COALESCE(party_type, 'person') = 'person'
-         AND COALESCE(is_default, 0) = 0 AND (name LIKE ? OR phone LIKE ?) ORDER BY name COLLATE NOCASE LIMIT ?`,
-      [storeId, `%${text.replace(/[%_]/g, '')}%`, digits && `%${digits}%`, limit],
+         AND COALESCE(is_default, 0) = 0 AND (name LIKE ? OR ${accentedGlobSql('name')} OR phone LIKE ?)
+       ORDER BY name COLLATE NOCASE LIMIT ?`,
+      [storeId, `%${fold(text).replace(/[%_]/g, '')}%`, `*${foldedGlob(text)}*`, digits && `%${digits}%`, limit],
     ),
   );
 }

@@ -6,6 +6,7 @@ import { shelfIdSql, shelfJoinSql } from '@/db/shelves';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
 import { searchedWords } from '@/lib/catalog/product-search';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
+import { accentedGlobSql, fold, foldedGlob } from '@/lib/values/fold';
 import { OPEN_ROW_SQL } from '@/services/local-write';
 import { orByPartNumber } from './search-order';
 
@@ -74,9 +75,9 @@ const SELECT_ROW = `SELECT ${PRODUCT_COLUMNS.map((column) => `p.${column}`).join
 const FROM = `FROM products p ${floorStockJoinsSql('?')} ${shelfJoinSql('?1')}`;
 
 const LIKE = "LIKE ? ESCAPE '\\'";
-const SHELVES_SQL = `SELECT id FROM product_categories WHERE deleted_at IS NULL AND name ${LIKE}`;
+const SHELVES_SQL = `SELECT id FROM product_categories WHERE deleted_at IS NULL AND (name ${LIKE} OR ${accentedGlobSql('name')})`;
 /** It looks up the outlet's own shelves only while one has such a name. */
-const SEARCH_SQL = `p.name ${LIKE} OR p.sku ${LIKE} OR p.barcode ${LIKE}
+const SEARCH_SQL = `p.name ${LIKE} OR ${accentedGlobSql('p.name')} OR p.sku ${LIKE} OR p.barcode ${LIKE}
   OR (EXISTS (${SHELVES_SQL}) AND ${shelfIdSql('?')} IN (${SHELVES_SQL}))`;
 
 export function buildInventoryListFilterClause(
@@ -86,11 +87,12 @@ export function buildInventoryListFilterClause(
   const conditions: [sql: string, ...binds: SqlValue[]][] = [];
   // Conditions with subqueries are tried in this order: the outlet's listing and stock are looked up only for what is found.
   for (const word of searchedWords(search ?? '')) {
-    const pattern = `%${word.replace(/[\\%_]/g, '\\$&')}%`;
+    const escaped = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`;
+    const inName = [escaped(fold(word)), `*${foldedGlob(word)}*`];
     const byPartNumber = orByPartNumber(word);
     conditions.push([
       `${SEARCH_SQL} ${byPartNumber.clause}`,
-      ...[pattern, pattern, pattern, pattern, storeId, pattern],
+      ...[...inName, escaped(word), escaped(word), ...inName, storeId, ...inName],
       ...byPartNumber.bindParams,
     ]);
   }

@@ -19,10 +19,8 @@ const floor = compileInventoryQtyPlan({
 withOpenTill();
 
 type Cursor = { name: string; id: string } | null;
-const pages: [
-  string,
-  (search: string, cursor: Cursor) => Promise<{ items: { name: string }[]; nextCursor: Cursor }>,
-][] = [
+type Read = (search: string, cursor: Cursor) => Promise<{ items: { name: string }[]; nextCursor: Cursor }>;
+const pages: [string, Read][] = [
   ['products tab', (search, cursor) => queryStoreProductsPage({ storeId, search, cursor, limit: 1 })],
   ['inventory table', (search, cursor) => queryInventoryGridPage(floor, { storeId, search, cursor, limit: 1 })],
   [
@@ -34,6 +32,17 @@ const pages: [
   ],
 ];
 
+async function readAll(read: Read, search: string): Promise<string[]> {
+  const names: string[] = [];
+  let cursor: Cursor = null;
+  do {
+    const page = await read(search, cursor);
+    names.push(...page.items.map(({ name }) => name));
+    cursor = page.nextCursor;
+  } while (cursor);
+  return names;
+}
+
 it.each(pages)(
   '%s: the strength that is meant leads, and further pages bring the others once',
   async (_where, read) => {
@@ -43,14 +52,7 @@ it.each(pages)(
     UPDATE products SET name = 'Éryc 5000mg' WHERE id = '${third.id}';
     INSERT INTO inventory_balances (product_id, store_id, location_id, quantity_base)
       SELECT id, '${storeId}', 'tema', 5 FROM products`);
-    const names: string[] = [];
-    let cursor: Cursor = null;
-    do {
-      const page = await read('Éry 500', cursor);
-      names.push(...page.items.map(({ name }) => name));
-      cursor = page.nextCursor;
-    } while (cursor);
-    expect(names).toEqual(['Éryc 500mg', 'Éryc 5000mg', 'Éryc 2.500mg']);
+    expect(await readAll(read, 'Éry 500')).toEqual(['Éryc 500mg', 'Éryc 5000mg', 'Éryc 2.500mg']);
   },
 );
 
@@ -66,4 +68,16 @@ it.each(pages)('%s: finds a part number with and without its separators, and no 
   expect(await find('04465/02221')).toEqual([first.name]);
   expect(await find('53630-08012')).toEqual([second.name]);
   expect(await find('25mg')).toEqual([]);
+});
+
+it.each(pages)('%s: finds names with and without their accents, as the register does', async (_where, read) => {
+  await (await getLocalDb()).execAsync(`
+    UPDATE products SET name = 'Décafé' WHERE id = '${first.id}';
+    UPDATE products SET name = 'MOULU CAFÉ' WHERE id = '${second.id}';
+    UPDATE products SET name = 'Œufs 6' WHERE id = '${third.id}';
+    INSERT INTO inventory_balances (product_id, store_id, location_id, quantity_base)
+      SELECT id, '${storeId}', 'tema', 5 FROM products`);
+  expect(await readAll(read, 'cafe')).toEqual(['MOULU CAFÉ', 'Décafé']);
+  expect((await read('café moulu', null)).items).toMatchObject([{ name: 'MOULU CAFÉ' }]);
+  expect((await read('oeufs', null)).items).toMatchObject([{ name: 'Œufs 6' }]);
 });

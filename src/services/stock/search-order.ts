@@ -1,5 +1,6 @@
 import type { ReadDb, SqlValue } from '@/db';
 import { endsInNumber, partNumberOf, plainSkuSql, searchedWords, wordStartGlob } from '@/lib/catalog/product-search';
+import { accentedGlobSql, fold, foldedGlob, globbedSql } from '@/lib/values/fold';
 
 export interface Condition {
   clause: string;
@@ -17,13 +18,16 @@ export function orByPartNumber(word: string): Condition {
   };
 }
 
+const inName = (name: string) => `${name} LIKE ? OR ${accentedGlobSql(name)}`;
+const inNamePatterns = (word: string) => [`%${fold(word)}%`, `*${foldedGlob(word)}*`];
+
 /** Products of which every typed word occurs in the name or a code. */
 export function foundBySearch(search: string): Condition[] {
   return searchedWords(search).map((word) => {
     const byPartNumber = orByPartNumber(word);
     return {
-      clause: `(p.name LIKE ? OR p.sku LIKE ? OR p.barcode LIKE ? ${byPartNumber.clause})`,
-      bindParams: [...Array<string>(3).fill(`%${word}%`), ...byPartNumber.bindParams],
+      clause: `(${inName('p.name')} OR p.sku LIKE ? OR p.barcode LIKE ? ${byPartNumber.clause})`,
+      bindParams: [...inNamePatterns(word), `%${word}%`, `%${word}%`, ...byPartNumber.bindParams],
     };
   });
 }
@@ -49,9 +53,9 @@ export async function searchOrder(
   }
   // GLOB is slow, and most names lack the word.
   const leads = (name: string) =>
-    `(${words.map(() => `CASE WHEN ${name} LIKE ? THEN lower(' ' || ${name} || ' ') GLOB lower(?) ELSE 0 END`).join(' AND ')})`;
-  const begun = words.flatMap((word) => [`%${word}%`, wordStartGlob(word)]);
-  const whole = words.flatMap((word) => [`%${word}%`, wordStartGlob(word, endsInNumber(word))]);
+    `(${words.map(() => `CASE WHEN ${inName(name)} THEN ' ' || ${globbedSql(name)} || ' ' GLOB ? ELSE 0 END`).join(' AND ')})`;
+  const begun = words.flatMap((word) => [...inNamePatterns(word), wordStartGlob(word)]);
+  const whole = words.flatMap((word) => [...inNamePatterns(word), wordStartGlob(word, endsInNumber(word))]);
   const asLongerNumber = { clause: `${leads('p.name')} AND NOT ${leads('p.name')}`, bindParams: [...begun, ...whole] };
   const parts = [
     { clause: leads('p.name'), bindParams: whole },
@@ -61,10 +65,10 @@ export async function searchOrder(
   if (!cursor) return { after: [], parts };
   const rank = (name: string) => `(NOT ${leads(name)}) + (NOT ${leads(name)})`;
   const patterns = [...begun, ...whole];
-  const last = await db.getFirstAsync<{ rank: number }>(
-    `SELECT ${rank('?')} AS rank`,
-    patterns.flatMap((pattern) => [cursor.name, pattern]),
-  );
+  const last = await db.getFirstAsync<{ rank: number }>(`SELECT ${rank('name')} AS rank FROM (SELECT ? AS name)`, [
+    ...patterns,
+    cursor.name,
+  ]);
   const reached = last?.rank ?? 0;
   return {
     after: [

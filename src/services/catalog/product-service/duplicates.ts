@@ -2,6 +2,7 @@ import { withLocalDb } from '@/db';
 import type { ProductRow } from '@/db/schema/rows';
 import { ApiError } from '@/lib/api/api-error';
 import { rankSimilarProductNames, SIMILAR_NAME_MIN_LENGTH } from '@/lib/catalog/similar-names';
+import { accentedGlobSql, fold, foldedGlob, globbedSql } from '@/lib/values/fold';
 import { listCatalogDetailProducts } from '../business-api-service';
 import { readOutletOwners } from './identifiers';
 
@@ -19,14 +20,16 @@ export async function findSimilarStoreProducts(search: {
   const { storeId, merchantId, excludeProductId = null, limit } = search;
   const query = search.query.trim();
   if (query.length < SIMILAR_NAME_MIN_LENGTH || !(storeId || merchantId)) return [];
+  const letters = foldedGlob(query);
+  // Names that begin so come first: "Leather" and "Panther" hold "Thé" as well.
   const rows = await withLocalDb((db) =>
     db.getAllAsync<SimilarProduct>(
       `SELECT p.id, p.name, p.sku, p.barcode, p.price_cents, COALESCE(sp.is_active, p.is_active) AS is_active
        FROM products p LEFT JOIN store_products sp ON sp.product_id = p.id AND sp.store_id = ?1
        WHERE CASE WHEN ?1 IS NULL THEN p.merchant_id = ?2 ELSE sp.product_id IS NOT NULL OR p.store_id = ?1 END
-         AND p.deleted_at IS NULL AND lower(p.name) LIKE ?3 AND p.id IS NOT ?4
-       ORDER BY p.name LIMIT 20`,
-      [storeId || null, merchantId ?? null, `%${query.toLowerCase()}%`, excludeProductId],
+         AND p.deleted_at IS NULL AND p.id IS NOT ?3 AND (p.name LIKE ?4 OR ${accentedGlobSql('p.name')})
+       ORDER BY ${globbedSql('p.name')} GLOB ? DESC, p.name LIMIT 20`,
+      [storeId || null, merchantId ?? null, excludeProductId, `%${fold(query)}%`, `*${letters}*`, `${letters}*`],
     ),
   );
   return rankSimilarProductNames(query, rows, limit);

@@ -1,6 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { customerPhoneKey, profileKeysOf, searchedPhoneDigits } from '@/lib/customers/phone';
 import { DEFAULT_CUSTOMER_NAME } from '@/lib/customers/walk-in';
+import { accentedGlobSql, fold, foldedGlob } from '@/lib/values/fold';
 
 /** A customer of the outlet who may become a member. */
 export interface MemberCandidate {
@@ -25,14 +26,14 @@ export const escapeLike = (text: string): string => text.replace(/[\\%_]/g, '\\$
 
 const findCustomers = (db: ReadDb, storeId: string, wanted: string, phoneKey: string | null) => {
   const digits = searchedPhoneDigits(wanted);
-  const patterns = [`%${escapeLike(wanted)}%`, digits && `%${digits}%`];
+  const patterns = [`%${escapeLike(fold(wanted))}%`, digits && `%${digits}%`, `*${foldedGlob(wanted)}*`];
   return db.getAllAsync<FoundCustomer>(
     `SELECT c.id, c.name, c.phone, c.profile_id
      FROM customers c ${phoneKey === null ? '' : 'LEFT JOIN customer_profiles p ON p.id = c.profile_id AND p.deleted_at IS NULL'}
      WHERE c.store_id = ?1 AND c.deleted_at IS NULL AND COALESCE(c.is_active, 1) = 1 AND COALESCE(c.is_default, 0) = 0
        AND LOWER(c.name) != ?2
        AND (c.name LIKE ?3 ESCAPE '\\' OR COALESCE(c.phone, '') LIKE ?3 ESCAPE '\\' OR c.phone LIKE ?4
-         ${phoneKey === null ? '' : 'OR p.phone_key IN (?5, ?6)'})
+         OR ${accentedGlobSql('c.name')} ${phoneKey === null ? '' : 'OR p.phone_key IN (?, ?)'})
      ORDER BY c.name COLLATE NOCASE, c.phone COLLATE NOCASE LIMIT ${MOST_HITS}`,
     [storeId, DEFAULT_CUSTOMER_NAME.toLowerCase(), ...patterns, ...(phoneKey === null ? [] : profileKeysOf(phoneKey))],
   );
