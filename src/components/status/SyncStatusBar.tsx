@@ -11,6 +11,7 @@ import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { showSyncAnswer } from './show-sync-answer';
+import { useNetworkStatus } from './use-network-status';
 
 interface SyncControlProps {
   /** Takes the place of the status. */
@@ -23,7 +24,8 @@ function useSyncControl({ message, onSynced }: SyncControlProps) {
   const hasPendingPull = useSyncAttentionStore((state) => state.hasPendingPull);
   // Until the next one that goes through, whoever starts it.
   const [failedAfter, setFailedAfter] = useState<number | null>();
-  const isStale = hasPendingPull || failedAfter === lastSyncAt;
+  const { isOnline } = useNetworkStatus();
+  const isStale = !isOnline || hasPendingPull || failedAfter === lastSyncAt;
   const [isBusy, setIsBusy] = useState(false);
   const own = isStale
     ? 'Sync needed — data may be stale.'
