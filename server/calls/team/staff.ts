@@ -4,6 +4,7 @@ import { SELLING_RIGHT, TEAM_MEMBERS_CANNOT_SELL } from '../../../src/lib/access
 import { staffMemberCanSuspendAccess, staffMemberCanUnsuspendAccess } from '../../../src/lib/access/suspend-rules';
 import { SALES_REPS_ADMIN_TRADE_OUTLET_COPY } from '../../../src/lib/permissions/sales-rep-outlet';
 import { resolveStoreAudience } from '../../../src/lib/settings/store-audience';
+import { fold } from '../../../src/lib/values/fold';
 import {
   type AtOutlet,
   asAdministrator,
@@ -355,9 +356,7 @@ export function newUser(
   person: Row & Pick<UserRow, 'country_code'>,
 ): UserRow {
   const id = randomUUID();
-  const first = String(person.first_name ?? 'member')
-    .toLowerCase()
-    .replace(/[^a-z]/g, '');
+  const first = fold(String(person.first_name ?? 'member')).replace(/[^a-z]/g, '');
   return {
     id,
     username: username ?? `${first}${phone?.slice(-3) ?? id.slice(0, 4)}`,

@@ -1,4 +1,5 @@
 import { normalizePhoneDigits } from '@/lib/countries/phone';
+import { fold } from '@/lib/values/fold';
 import { randomBytes } from '@/platform/random';
 
 /** Without the letters and digits that look like others. */
@@ -7,11 +8,11 @@ const PASSWORD_LENGTH = 24;
 /** Bytes from here on would favour the first characters. */
 const FAIR_BYTES = 256 - (256 % PASSWORD_ALPHABET.length);
 
+/** A name of another alphabet leaves no letter. */
 export const generateUsername = (firstName: string, phone: string): string =>
-  firstName
-    .toLowerCase()
+  (fold(firstName)
     .replace(/[^a-z]/g, '')
-    .slice(0, 12) + normalizePhoneDigits(phone).slice(-3);
+    .slice(0, 12) || 'user') + normalizePhoneDigits(phone).slice(-3);
 
 export function generatePassword(): string {
   let password = '';
@@ -28,7 +29,7 @@ export function firstNameError(name: string): string | null {
   if (!name) return 'Please enter your first name';
   if (name.length < 2) return 'Name must be at least 2 characters';
   // Phone keyboards make the apostrophe a curly one.
-  return /^[A-Za-z\s'’-]+$/.test(name) ? null : 'Name can only contain letters, spaces, hyphens, and apostrophes';
+  return /^[\p{L}\p{M}\s'’-]+$/u.test(name) ? null : 'Name can only contain letters, spaces, hyphens, and apostrophes';
 }
 
 /** Five of the last six digits are the same. */

@@ -27,11 +27,17 @@ it.each([
   ['Ama2', false],
   ["Nana-Yaw O'Neil", true],
   ['N’Goran', true],
+  ['Aïcha', true],
+  ['Andre\u0301', true],
+  ['Юлия', true],
+  ['André2', false],
 ])('the first name %s will do: %s', (name, willDo) => {
   expect(firstNameError(name) === null).toBe(willDo);
 });
 
 it('generates what an account needs without asking', () => {
   expect(generateUsername('Ab Cd-Efghijklmn', '+233 24 123 4567')).toBe('abcdefghijkl567');
+  expect(generateUsername('François', '+225 07 08 12 32 11')).toBe('francois211');
+  expect(generateUsername('Юлия', '+225 07 08 12 32 11')).toBe('user211');
   expect(generatePassword()).toMatch(/^[a-km-zA-HJ-NP-Z2-9]{24}$/);
 });
