@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { showAlert } from '@/components/overlays/alerts';
-import { emptyPhoneIn, isE164, type PhoneValue, toE164 } from '@/lib/countries/phone';
+import { emptyPhoneIn, hasMobileLength, isE164, type PhoneValue, toE164 } from '@/lib/countries/phone';
 import { EMPTY_PERSON, type NewPersonDraft } from '@/lib/staff/new-person';
 import { messageOr } from '@/lib/values/error-message';
 import { type KnownPerson, staffService } from '@/services/session/staff';
@@ -26,12 +26,17 @@ export function usePersonForm(countryCode: string | null | undefined) {
   const search = async () => {
     const number = toE164(phone);
     if (isSearching) return;
-    if (!isE164(number)) return showAlert('Phone number', 'Enter the whole phone number.');
+    const refuse = () => showAlert('Phone number', 'Enter the whole phone number.');
+    if (!isE164(number)) return refuse();
     searched.current = number;
     setIsSearching(true);
     try {
       const { found, user } = await staffService.searchUserByPhone(number);
-      if (searched.current === number) setResult(found && user ? { found: true, user } : { found: false });
+      if (searched.current !== number) return;
+      if (found && user) setResult({ found: true, user });
+      // Whoever has an account is found by the number it has; somebody new could never sign in with half of one.
+      else if (hasMobileLength(phone)) setResult({ found: false });
+      else refuse();
     } catch (error) {
       showAlert('Could not search', messageOr(error, 'Something went wrong. Please try again.'));
     } finally {

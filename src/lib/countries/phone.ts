@@ -85,6 +85,12 @@ export function toE164({ dialCode, nationalNumber, countryCode }: PhoneValue): s
 /** A plus sign and 7 to 15 digits, the first of them no 0. */
 export const isE164 = (text: string): boolean => /^\+[1-9]\d{6,14}$/.test(text);
 
+/** Of a person: landlines may be shorter. Where there is no example, any number will do. */
+export function hasMobileLength(phone: PhoneValue): boolean {
+  const nationalNumber = phoneExample(phone.countryCode);
+  return !nationalNumber || toE164(phone).length === toE164({ ...phone, nationalNumber }).length;
+}
+
 export function parseE164(stored: string | null | undefined): PhoneValue {
   const text = stored?.trim();
   if (!text) return getDefaultPhoneValue();
