@@ -107,8 +107,12 @@ function followAccess(io: Server, store: Store, entries: readonly FeedEntry[]): 
       const { sessionId, userId, storeId } = socket.data;
       const session = store.get('sessions', sessionId);
       if (!session || storeId !== row.store_id) continue;
-      if (table === 'store_devices') socket.data.isBlocked = blockedDevices(store, storeId, session).length > 0;
-      else if (userId === row.user_id) socket.data.awaitsJob = awaitsJob(row);
+      if (table === 'store_devices') {
+        const wasBlocked = socket.data.isBlocked;
+        socket.data.isBlocked = blockedDevices(store, storeId, session).length > 0;
+        // The last that it hears: the refusal of this sync shuts it, in place of its next one in minutes.
+        if (socket.data.isBlocked && !wasBlocked) socket.emit('sync:start');
+      } else if (userId === row.user_id) socket.data.awaitsJob = awaitsJob(row);
       else continue;
       admit(socket);
     }

@@ -114,6 +114,19 @@ describe('realtime', () => {
     till.close();
   });
 
+  it('has a device sync as it is blocked, so that the refusal shuts it at once', async () => {
+    const server = await kept(startTestServer());
+    const owner = await signIn(server, TINY.owner);
+    const { session } = await signIn(server, TINY.cashier);
+    const till = io(server.url, { auth: { token: session.token }, reconnection: false, transports: ['websocket'] });
+    till.emit('device:register', { device_id: 'till-9' });
+    await vi.waitUntil(() => findDevice(server.store, TINY.storeId, 'till-9'));
+    const told = new Promise((resolve) => till.on('sync:start', () => resolve('to sync')));
+    await owner.patch(`/stores/${TINY.storeId}/devices/till-9`, { status: 'blocked' });
+    expect(await told).toBe('to sync');
+    till.close();
+  });
+
   it('tells a device that it may upload again', async () => {
     const server = await kept(startTestServer());
     const owner = await signIn(server, TINY.owner);
