@@ -24,25 +24,26 @@ export function DebtorFigures({ count, dueCents }: { count: number | null; dueCe
 
 interface DebtorRowProps {
   debtor: { customerId: string; name: string; phone?: string | null; dueCents: number };
+  /** Since when they owe, in words. */
+  since?: string | null;
   /** Under the amount. */
-  badge?: string;
   meta?: string;
   selected?: boolean;
   onPress(customerId: string): void;
 }
 
-export function DebtorRow({ debtor, badge = 'Due', meta, selected, onPress }: DebtorRowProps) {
+export function DebtorRow({ debtor, since, meta, selected, onPress }: DebtorRowProps) {
   const { currencyCode } = useOutletMoney();
   return (
     <AvatarListRow
       showChevron
       variant="inset"
       title={debtor.name}
-      subtitle={debtor.phone || 'Customer account'}
+      subtitle={[debtor.phone || 'Customer account', since].filter(Boolean).join(' · ')}
       subtitleWraps
       avatarSeed={debtor.customerId}
       {...rowMoney(debtor.dueCents, currencyCode)}
-      trailingValueBadge={badge}
+      trailingValueBadge="Due"
       trailingValueBadgeTone="warning"
       trailingMeta={meta}
       selected={selected}

@@ -15,7 +15,13 @@ import { summarizeCollections } from '@/lib/receivables/follow-up/collections-du
 import { filterCustomerOutstandingRows } from '@/lib/receivables/follow-up/outstanding';
 import { listCollectionsDue } from '@/services/receivables/debtors';
 import { useAuthStore } from '@/stores/auth-store';
-import { buildDebtorsReportHtml, DEBTORS_TITLE, noDebtorsText, saveDebtorsCsv } from './debtors-report';
+import {
+  buildDebtorsReportHtml,
+  DEBTORS_TITLE,
+  noDebtorsText,
+  oldestUnpaidText,
+  saveDebtorsCsv,
+} from './debtors-report';
 
 /** Who owes what, since when and for which sales. */
 export function CollectionsDueScreen() {
@@ -58,7 +64,7 @@ function Debtors() {
       renderItem={({ item }) => (
         <DebtorRow
           debtor={item}
-          badge={item.ageLabel}
+          since={oldestUnpaidText(item.oldestUnpaidAt, timezone)}
           selected={item.customerId === openRow.id}
           onPress={openRow.open}
         />
@@ -68,7 +74,7 @@ function Debtors() {
   return (
     <ReportScreenLayout
       title={DEBTORS_TITLE}
-      subtitle="Age counts from the oldest charge"
+      subtitle="Who owes, and since when"
       exportMenu={{
         items: isReady
           ? buildReportExportMenuItems({

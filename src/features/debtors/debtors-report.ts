@@ -1,10 +1,12 @@
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
-import { storeWallClock } from '@/lib/dates/store-timezone';
+import { addCalendarDay, formatCalendarYmd } from '@/lib/dates/calendar-date';
+import { parseStoreInstant } from '@/lib/dates/store-instant';
+import { businessDateInTimezone, storeWallClock } from '@/lib/dates/store-timezone';
 import { buildCsv } from '@/lib/documents/csv';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import { type CollectionDue, summarizeCollections } from '@/lib/receivables/follow-up/collections-due';
 import { customerCountText } from '@/lib/receivables/follow-up/outstanding';
-import type { MoneyFormatter } from '@/lib/sales/allocation/breakdown-text';
+import { formatDebtDay, type MoneyFormatter } from '@/lib/sales/allocation/breakdown-text';
 import { reportExportService } from '@/services/documents';
 
 export const DEBTORS_TITLE = 'Debtors';
@@ -12,10 +14,20 @@ export const DEBTORS_TITLE = 'Debtors';
 export const noDebtorsText = (loadedCount: number) =>
   loadedCount > 0 ? 'No matching customers' : 'Nobody owes right now';
 
+/** "Oldest unpaid: 9 Dec". With the year where another one has had that day since. */
+export function oldestUnpaidText(at: string | null, timezone: string): string | null {
+  const instant = parseStoreInstant(at);
+  if (!instant) return null;
+  const date = businessDateInTimezone(instant, timezone);
+  const isRecent = date > addCalendarDay(businessDateInTimezone(new Date(), timezone), -365);
+  const day = isRecent ? formatDebtDay(date) : formatCalendarYmd(date);
+  return `Oldest unpaid: ${day?.replaceAll(' ', '\u00a0')}`;
+}
+
 const buildCollectionsCsv = (rows: readonly CollectionDue[]): string =>
   buildCsv(
-    ['customer', 'due_cents', 'open_since', 'age'],
-    rows.map((row) => [row.name, row.dueCents, row.openSince, row.ageLabel]),
+    ['customer', 'due_cents', 'open_since', 'age', 'oldest_unpaid'],
+    rows.map((row) => [row.name, row.dueCents, row.openSince, row.ageLabel, row.oldestUnpaidAt]),
   );
 
 export const saveDebtorsCsv = (rows: readonly CollectionDue[]): Promise<void> =>

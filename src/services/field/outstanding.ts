@@ -35,7 +35,7 @@ export async function fetchFieldRepOutstandingFromServer(storeId: string): Promi
     if (!Array.isArray(customers)) return null;
     return customers.filter(isRecord).flatMap((row): CollectionDue[] => {
       const [customerId, dueCents] = [filledText(row.id) ?? '', wholeCents(row.due_cents)];
-      const age = { openSince: null, ageDays: null, ageLabel: 'Age unknown' };
+      const age = { openSince: null, oldestUnpaidAt: null, ageDays: null, ageLabel: 'Age unknown' };
       return dueCents > 0 ? [{ customerId, name: filledText(row.name) ?? 'Customer', dueCents, ...age }] : [];
     });
   } catch {

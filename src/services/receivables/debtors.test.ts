@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { paymentPlanQuestion, planPayment, storeCreditBudgetCents } from '@/lib/receivables/payment-plan';
 import { TINY } from '../../../server/testing';
@@ -48,4 +49,22 @@ it('lists a debtor with the cheques that wait, and not in the book of another re
   const later = new Date(Date.now() + 36 * 3_600_000);
   expect(await listCollectionsDue(storeId, later)).toMatchObject([{ dueCents: 9000, ageLabel: '1 day' }]);
   expect(await listCollectionsDue(storeId, later, { salesRepViewerId: newId() })).toEqual([]);
+});
+
+it('says since when a debtor owes what isn’t paid, also of an order that an edit made dearer', async () => {
+  await credit(-1000, { transaction_id: OWED_SALE.id, type: 'debit' });
+  await recordCustomerSettlement({
+    ...settlement(),
+    money: { amountCents: 2000, type: 'payment', lines: onSale(2000) },
+  });
+  const paid = await credit(-500, { type: 'debit' });
+  await credit(500);
+  const old = new Date(Date.now() - 40 * 86_400_000).toISOString();
+  await (await getLocalDb()).runAsync('UPDATE credit_transactions SET created_at = ? WHERE id = ?', [old, paid]);
+  const oldestUnpaidAt = (await readOwedSale())?.created_at;
+  expect(await listCollectionsDue(storeId)).toMatchObject([{ dueCents: 8000, ageLabel: '40 days', oldestUnpaidAt }]);
+
+  // Once it isn't paid, it is the oldest.
+  await credit(-500);
+  expect(await listCollectionsDue(storeId)).toMatchObject([{ dueCents: 8500, oldestUnpaidAt: old }]);
 });

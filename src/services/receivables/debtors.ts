@@ -7,10 +7,12 @@ import { type CollectionDue, formatCollectionAge } from '@/lib/receivables/follo
 import type { CustomerOutstandingRow } from '@/lib/receivables/follow-up/outstanding';
 import type { AccountDebts } from '@/lib/receivables/payment-plan';
 import { signedCents } from '@/lib/sales/cents';
+import { STORE_CREDIT_APPLIED_NOTE_PREFIX } from '@/lib/sales/sale-charge';
 import { trimmedText } from '@/lib/values/words';
 import { survivorOf } from '@/services/customers/move-rows';
 import { listCustomerPendingCheques } from './cheques/list';
 import { type DebtLineOptions, listCustomerDebtLines } from './debt-lines';
+import { HAS_LIVE_SHARE_SQL, IS_REAL_MONEY_SQL } from './open-sales';
 
 export const DEBTOR_TABLES = ['customers', 'credit_transactions', 'customer_service_covers'];
 
@@ -57,9 +59,39 @@ export async function listCustomerOutstandingRows(
   }));
 }
 
-// The plus keeps the search on the customer's index: on the outlet's it would walk the whole ledger for each debtor.
-const OPEN_SINCE = `(SELECT MIN(+ct.created_at) FROM credit_transactions ct WHERE ct.customer_id = c.id
-  AND +ct.store_id = c.store_id AND ct.deleted_at IS NULL AND +ct.type = 'debit' AND ct.amount_cents > 0) AS open_since`;
+// Read one by one in the order of the customer's index, from the end where the answer is. The plus keeps off other indexes.
+const CHARGES = `FROM credit_transactions charge WHERE charge.customer_id = c.id AND +charge.store_id = c.store_id
+  AND charge.deleted_at IS NULL AND charge.amount_cents > 0 AND charge.created_at IS NOT NULL`;
+
+const OPEN_SINCE = `(SELECT charge.created_at ${CHARGES} AND +charge.type = 'debit' ORDER BY charge.created_at LIMIT 1)`;
+
+const sharesSql = (table: string) => `COALESCE((SELECT SUM(share.amount_cents) FROM ${table} share
+  WHERE share.sale_id = charge.transaction_id AND share.status = 'applied' AND share.deleted_at IS NULL), 0)`;
+
+/** Of the charge's sale as a whole: an order that was edited has several charges. */
+const OWED_ON_SALE = `MAX(0, (SELECT SUM(ct.amount_cents) FROM credit_transactions ct
+    WHERE ct.transaction_id = charge.transaction_id AND ct.deleted_at IS NULL AND ${IS_REAL_MONEY_SQL}
+      AND COALESCE(ct.notes, '') NOT LIKE '${STORE_CREDIT_APPLIED_NOTE_PREFIX}%'
+      AND NOT (ct.amount_cents < 0 AND ${HAS_LIVE_SHARE_SQL}))
+  - ${sharesSql('payment_allocations')} - ${sharesSql('use_credit_allocations')})`;
+
+const IS_FIRST_OF_SALE = `+charge.transaction_id IS NOT NULL AND NOT EXISTS (SELECT 1 FROM credit_transactions first
+  WHERE first.transaction_id = charge.transaction_id AND first.deleted_at IS NULL AND first.amount_cents > 0
+    AND (first.created_at, first.id) < (charge.created_at, charge.id))`;
+
+/** The day that the customer's account shows: a charge may be written after its sale. */
+const OWED_SINCE = `COALESCE((SELECT COALESCE(sale.placed_at, sale.created_at) FROM sales sale
+  WHERE sale.id = charge.transaction_id), charge.created_at)`;
+
+/** From the newest sale back, until they make up the due. What they don't explain has stood since before them. */
+const OLDEST_UNPAID = `COALESCE(
+  (SELECT ${OWED_SINCE} FROM (
+     SELECT charge.transaction_id, charge.created_at,
+       SUM(${OWED_ON_SALE}) OVER (ORDER BY charge.created_at DESC, charge.id DESC ROWS UNBOUNDED PRECEDING) AS owed_cents
+     ${CHARGES} AND ${IS_FIRST_OF_SALE}) charge
+   WHERE owed_cents >= c.credit_balance_cents LIMIT 1),
+  (SELECT ${OWED_SINCE} ${CHARGES} AND (charge.transaction_id IS NULL OR ${OWED_ON_SALE} > 0)
+   ORDER BY charge.created_at LIMIT 1))`;
 
 export async function listCollectionsDue(
   storeId: string,
@@ -68,10 +100,16 @@ export async function listCollectionsDue(
 ): Promise<CollectionDue[]> {
   const scope = options.bookScope ?? customerDueScopeFromSalesRepViewerId(options.salesRepViewerId);
   const condition = options.includeDeleted ? '' : 'AND c.deleted_at IS NULL';
-  const rows = await readDebtors<{ open_since: string | null }>(storeId, scope, OPEN_SINCE, condition);
+  const rows = await readDebtors<{ open_since: string | null; oldest_unpaid_at: string | null }>(
+    storeId,
+    scope,
+    `${OPEN_SINCE} AS open_since, ${OLDEST_UNPAID} AS oldest_unpaid_at`,
+    condition,
+  );
   return rows.map((row) => ({
     ...debtorOf(row),
     openSince: row.open_since,
+    oldestUnpaidAt: row.oldest_unpaid_at,
     ...formatCollectionAge(row.open_since, now),
   }));
 }

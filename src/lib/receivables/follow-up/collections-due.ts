@@ -5,6 +5,8 @@ export interface CollectionDue {
   dueCents: number;
   /** The time of the customer's oldest debit, paid or not. */
   openSince: string | null;
+  /** The time of the oldest debt that still stands. */
+  oldestUnpaidAt: string | null;
   ageDays: number | null;
   ageLabel: string;
 }
