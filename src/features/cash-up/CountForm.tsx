@@ -71,7 +71,8 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
           style={[styles.total, { color: colors.neutralStrong }]}
         />
         <Hint>
-          What you took since {formatStoreDateTime(summary.periodStart, timezone)}, less refunds.
+          What you took since {formatStoreDateTime(summary.periodStart, timezone)}, less refunds and without delivery
+          fees.
           {summary.isFromDevice ? ' Worked out on this device.' : ''}
           {summary.openingFloatCents === null ? '' : ` Opening float ${money(summary.openingFloatCents)}.`}
         </Hint>

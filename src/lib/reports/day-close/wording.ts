@@ -26,7 +26,7 @@ export function dayCloseNotes(
         : `${money(taxCents + returnTaxCents + notSuppliedTaxCents)} of these sales, less ${taxOff.join(' and ')}`,
     creditExtended: 'Sold on account, whatever was paid since',
     received: 'In every tender; without debts paid and open cheques',
-    cashExpected: 'What all drawers should hold together, without a float',
+    cashExpected: 'What all drawers should hold together, without a float or delivery fees',
     broughtBack: 'Brought by a manager, as the drawer had too little',
   };
 }
