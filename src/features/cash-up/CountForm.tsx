@@ -7,6 +7,7 @@ import { Banner, Button, Card, TextField } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { Hint } from '@/components/kit/Words';
 import { FittedFigure } from '@/components/money/FittedFigure';
+import { confirm } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { parseCountedCents } from '@/lib/cash-up/summary';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
@@ -16,7 +17,11 @@ import { createCashCounter } from '@/services/reports/cash-up/save';
 import type { LoadedCashUps } from '@/services/reports/cash-up/summary';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { Variance } from './Variance';
+import { Variance, varianceText } from './Variance';
+
+/** Beyond that it is rather a slip of the finger, as a nought too many, than missing money. */
+const isNearExpected = (countedCents: number, expectedCents: number): boolean =>
+  countedCents >= expectedCents / 2 && countedCents <= Math.max(0, expectedCents) * 2;
 
 export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timezone: string }) {
   const colors = useThemeColor();
@@ -37,6 +42,11 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
     if (isSaving.current) return;
     if (countedCents === null) return setOutcome({ isSaved: false, text: 'Enter the cash you counted.' });
     isSaving.current = true;
+    const isMeant = isNearExpected(countedCents, expectedCents) || (await confirmCount(countedCents));
+    if (!isMeant) {
+      isSaving.current = false;
+      return;
+    }
     setBusy(true);
     setOutcome(null);
     await saveCount({ storeId, countedCents, includesOlderCash }).then(
@@ -51,6 +61,13 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
     isSaving.current = false;
     setBusy(false);
   }
+
+  const confirmCount = (cents: number) =>
+    confirm(
+      'Save this count?',
+      `You counted ${money(cents)}: ${varianceText(cents - expectedCents, money)}. This can’t be changed later.`,
+      { confirmText: 'Save', cancelText: 'Count again' },
+    );
 
   const type = (text: string) => {
     setTyped(text);
@@ -74,7 +91,9 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
           What you took since {formatStoreDateTime(summary.periodStart, timezone)}, less refunds and without delivery
           fees.
           {summary.isFromDevice ? ' Worked out on this device.' : ''}
-          {summary.openingFloatCents === null ? '' : ` Opening float ${money(summary.openingFloatCents)}.`}
+          {summary.openingFloatCents === null
+            ? ' Count without the change money you started with.'
+            : ` Opening float ${money(summary.openingFloatCents)}.`}
         </Hint>
       </View>
       {summary.olderCashCents > 0 || includesOlderCash ? (

@@ -5,6 +5,9 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useThemeColor } from '@/theme/theme-store';
 import type { TypeRole } from '@/theme/type-scale';
 
+export const varianceText = (cents: number, money: (cents: number) => string): string =>
+  cents === 0 ? 'Matches' : `${money(Math.abs(cents))} ${cents < 0 ? 'short' : 'over'}`;
+
 /** How a count stands against what was expected. */
 export function Variance({ cents, variant = 'sm' }: { cents: number; variant?: TypeRole }) {
   const colors = useThemeColor();
@@ -22,7 +25,7 @@ export function Variance({ cents, variant = 'sm' }: { cents: number; variant?: T
         weight="semiBold"
         style={[styles.digits, { color: isRight ? colors.neutralStrong : colors.warningStrong }]}
       >
-        {isRight ? 'Matches' : `${money(Math.abs(cents))} ${cents < 0 ? 'short' : 'over'}`}
+        {varianceText(cents, money)}
       </AppText>
     </View>
   );
