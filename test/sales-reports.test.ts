@@ -4,7 +4,7 @@ import { addCalendarDay } from '@/lib/dates/calendar-date';
 import { newId } from '@/lib/ids';
 import { buildCashierPerformance, formatNetDelta, sparklineDatesForRange } from '@/lib/reports/sales/cashiers';
 import { visibleTopCustomerRows } from '@/lib/reports/sales/customers';
-import { createTaxTally } from '@/lib/reports/sales/tax';
+import { createTaxTally, taxesInMoneyThereIs } from '@/lib/reports/sales/tax';
 import { tenderMix } from '@/lib/reports/sales/tenders';
 import { sumCents } from '@/lib/sales/cents';
 import { recordCustomerSettlement } from '@/services/receivables';
@@ -199,6 +199,13 @@ it('adds up tax by component, plain tax too, and credits a share of it', () => {
     'NHIL 0 0',
     'Tax 300 0',
     'VAT 151 76',
+  ]);
+  const francs = taxesInMoneyThereIs(tally.rows(), 'XOF').map((row) => [row.collectedCents, row.netCents]);
+  expect(francs).toEqual([
+    [300, 200],
+    [0, 0],
+    [300, 300],
+    [200, 100],
   ]);
 });
 

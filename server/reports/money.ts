@@ -1,7 +1,7 @@
 import { customerDueCents, storeCreditCents } from '../../src/lib/receivables/customer-due';
 import { ageOfDue } from '../../src/lib/reports/merchant/aging';
 import { formatTenderMethod, methodIdOf } from '../../src/lib/reports/sale-rules';
-import { createTaxTally, type TaxedRefund } from '../../src/lib/reports/sales/tax';
+import { createTaxTally, type TaxedRefund, taxesInMoneyThereIs } from '../../src/lib/reports/sales/tax';
 import { averageCents } from '../../src/lib/reports/sales/totals';
 import { signedCents, sumCents } from '../../src/lib/sales/cents';
 import { openDebtsOf } from '../books/money/allocations';
@@ -77,7 +77,7 @@ export const taxReport: ReportBuilder = async (scope) => {
       own.tally.credit({ ...refund, total_cents: signedCents(row.total_cents), tax_breakdown });
   });
   const rows = scope.outlets.map((outlet): Row => {
-    const taxes = tallies.get(outlet.id)?.tally.rows() ?? [];
+    const taxes = taxesInMoneyThereIs(tallies.get(outlet.id)?.tally.rows() ?? [], outlet.currency_code);
     const net = (code: string) => taxes.find((tax) => tax.code === code)?.netCents ?? 0;
     return {
       store_id: outlet.id,

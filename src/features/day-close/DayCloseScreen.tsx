@@ -14,6 +14,7 @@ import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { businessDatesForPreset } from '@/lib/reports/business-range';
 import { periodOf } from '@/lib/reports/date-range-id';
 import { dayCloseDateLabel } from '@/lib/reports/day-close/print';
+import { inMoneyThereIs } from '@/lib/reports/day-close/totals';
 import { loadDayClose } from '@/services/reports/day-close';
 import { MONEY_IN_TABLES } from '@/services/reports/money-in';
 import { DayCloseSheets } from './DayCloseSheets';
@@ -31,14 +32,14 @@ export function DayCloseScreen() {
 }
 
 function DayCloseReport({ gate }: { gate: TillReportGate }) {
-  const { storeId = '', money, average } = gate;
+  const { storeId = '', money, average, currencyCode } = gate;
   const timezone = useStoreTimezone(storeId);
   const today = useBusinessToday(timezone);
   const [rangeId, setRangeId] = useState('today');
   const reading = useLongReading(`${storeId} ${rangeId} ${today}`, { tables: MONEY_IN_TABLES, calmMs: 80 }, (pace) =>
     loadDayClose(storeId, periodOf(rangeId), pace),
   );
-  const day = reading.data;
+  const day = reading.data && { ...reading.data, totals: inMoneyThereIs(reading.data.totals, currencyCode) };
   const { actions, exportMenu } = useDayCloseOutputs(gate, day);
   const dates = day?.totals.businessDates ?? businessDatesForPreset({ ...periodOf(rangeId), timezone });
   return (

@@ -1,5 +1,5 @@
 import { buildCsv } from '@/lib/documents/csv';
-import type { TaxRow } from '@/lib/reports/sales/tax';
+import { type TaxRow, taxesInMoneyThereIs } from '@/lib/reports/sales/tax';
 import { sumCents } from '@/lib/sales/cents';
 import { loadTaxRows } from '@/services/reports/sales';
 import { getReportAccent } from '@/theme/report-colors';
@@ -25,7 +25,9 @@ export function TaxReportScreen() {
     figures = [],
   } = report;
   // Ghana's levies always have their line, but not where nobody collects them.
-  const rows = figures.filter((row) => currencyCode === 'GHS' || row.collectedCents || row.creditedCents);
+  const rows = taxesInMoneyThereIs(figures, currencyCode).filter(
+    (row) => currencyCode === 'GHS' || row.collectedCents || row.creditedCents,
+  );
   const color = getReportAccent(report.id, 'finance', useThemeColor().mode);
   return (
     <SalesReportFrame<TaxRow>

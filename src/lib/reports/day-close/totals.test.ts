@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { formatDayCloseTenderLabel } from '../sale-rules';
-import { computeDayClose, type DayCloseSale } from './totals';
+import { computeDayClose, type DayCloseSale, inMoneyThereIs } from './totals';
 import { dayCloseNotes } from './wording';
 
 const SALE: DayCloseSale = {
@@ -51,6 +51,23 @@ it('explains the net by what came in and what was ordered and not supplied', () 
   const totals = close({ paymentMethod: 'cod', checkoutPaidCents: 0, amountPaidCents: 300, shortSupplyCents: 100 });
   expect(totals).toMatchObject({ netCents: 400, receivedCents: 300, creditExtendedCents: 0, notSuppliedCents: 100 });
   expect(dayCloseNotes(totals, String).net).toMatch(/less returns\. 100 of it was ordered and not supplied\.$/);
+});
+
+it('names the tax that the net holds, as the figure of the tax leaves out that of returns', () => {
+  const totals = close({ subtotalCents: 340, taxCents: 60 }, { isReturn: true, returnCents: 100, taxCents: 15 });
+  expect(totals).toMatchObject({ netCents: 340 + 60 - 100, taxCents: 45 });
+  expect(dayCloseNotes(totals, String).net).toBe('Gross and 60 of tax, less returns');
+});
+
+it('has no centimes in francs, and still adds up', () => {
+  const totals = close(
+    { subtotalCents: 84_750, taxCents: 15_250, totalCents: 100_000 },
+    { isReturn: true, returnCents: 10_000, taxCents: 1525 },
+  );
+  const francs = inMoneyThereIs(totals, 'XOF');
+  expect(francs).toMatchObject({ grossCents: 84_700, taxCents: 13_800, returnTaxCents: 1500, netCents: 90_000 });
+  expect(dayCloseNotes(francs, String).net).toBe('Gross and 15300 of tax, less returns');
+  expect(inMoneyThereIs(totals, 'GHS')).toEqual(totals);
 });
 
 it('gathers tenders however they are spelled, and counts a return for no cashier', () => {

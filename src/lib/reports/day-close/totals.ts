@@ -1,4 +1,5 @@
 import { resolveStoreTimezone } from '@/lib/dates/store-timezone';
+import { payableCents } from '@/lib/money';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { isInBusinessDateSet } from '../business-range';
 import {
@@ -114,6 +115,19 @@ export function computeDayClose(input: DayCloseInput<DayCloseSale>): DayCloseTot
     tender: [...tenders.values()].sort((a, b) => b.cents - a.cents),
     cashiers: [...cashiers.values()].sort((a, b) => b.netCents - a.netCents),
   };
+}
+
+/** Of the sales alone: the day's tax leaves out what was on returns and on goods that weren't supplied. */
+export const salesTaxCents = (totals: Pick<Sums, 'taxCents' | 'returnTaxCents' | 'notSuppliedTaxCents'>): number =>
+  totals.taxCents + totals.returnTaxCents + totals.notSuppliedTaxCents;
+
+/** Sales keep their tax to the hundredth, which francs don't have. What rounding takes off it belongs to the gross. */
+export function inMoneyThereIs(totals: DayCloseTotals, currencyCode: string): DayCloseTotals {
+  const whole = (cents: number) => payableCents(cents, currencyCode);
+  const [returnTaxCents, notSuppliedTaxCents] = [whole(totals.returnTaxCents), whole(totals.notSuppliedTaxCents)];
+  const taxCents = whole(salesTaxCents(totals)) - returnTaxCents - notSuppliedTaxCents;
+  const rounded = { ...totals, taxCents, returnTaxCents, notSuppliedTaxCents };
+  return { ...rounded, grossCents: totals.grossCents + salesTaxCents(totals) - salesTaxCents(rounded) };
 }
 
 function addReturn(sums: Sums, sale: DayCloseSale): void {

@@ -1,3 +1,4 @@
+import { payableCents } from '@/lib/money';
 import { sumCents } from '@/lib/sales/cents';
 import { type TaxedRow, unpaidTaxCentsOf } from '@/lib/sales/unpaid-goods';
 import { proportionalReturnTax } from '@/lib/tax/components';
@@ -49,6 +50,15 @@ export function parseBreakdown(value: unknown): TaxComponent[] {
       name: STANDARD_NAMES.get(code) ?? String(component.name || code),
       cents: Number(component.cents) || 0,
     };
+  });
+}
+
+/** Sales keep their tax to the hundredth, which francs don't have. */
+export function taxesInMoneyThereIs(rows: readonly TaxRow[], currencyCode: string | null | undefined): TaxRow[] {
+  return rows.map((row) => {
+    const collectedCents = payableCents(row.collectedCents, currencyCode);
+    const creditedCents = payableCents(row.creditedCents, currencyCode);
+    return { ...row, collectedCents, creditedCents, netCents: collectedCents - creditedCents };
   });
 }
 
