@@ -1,5 +1,5 @@
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
-import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
+import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/recording/ledger-rows';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { methodName, TENDERS, tendersThat } from '@/lib/sales/tenders';
@@ -57,9 +57,10 @@ export function deriveOrderTenderSummary(order: {
   amountPaidCents?: number | null;
 }): string {
   const names = tendersOf(order.ledger).map(({ name }) => name);
-  // What the checkout took beside store credit is in no ledger row.
+  // What the checkout took beside store credit is in no ledger row. On account it takes nothing.
   const isOnlyCredit = names.length === 1 && names[0] === 'Store credit';
-  if (isOnlyCredit && signedCents(order.amountPaidCents) > 0) names.push(nameOf(order.paymentMethod));
+  const tookMoney = signedCents(order.amountPaidCents) > 0 && !isOnAccountPaymentMethod(order.paymentMethod);
+  if (isOnlyCredit && tookMoney) names.push(nameOf(order.paymentMethod));
   return names.join(' + ') || nameOf(order.paymentMethod);
 }
 
