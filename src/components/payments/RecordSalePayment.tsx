@@ -126,8 +126,11 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   // Any other sum than a debt, with or without its fee, is all meant for the account.
   const isAllForAccount = standsOnAccount && ![0, outstandingCents, withFeeCents].includes(amountCents);
   const hasFeeIn = amountCents >= withFeeCents && !isAllForAccount;
-  const feeCents = hasFeeIn ? feeAskedWith(values.tender) : 0;
-  const paidCents = amountCents - feeCents;
+  const enteredFeeCents = hasFeeIn ? feeAskedWith(values.tender) : 0;
+  const entered = { feeCents: enteredFeeCents, paidCents: amountCents - enteredFeeCents };
+  // What was handed over stays what it was, also when the sale turns out to owe less.
+  const [handedOver, setHandedOver] = useState(entered);
+  const { feeCents, paidCents } = step === 'allocate' ? handedOver : entered;
   const changeCents = isChangeGiven ? wholeCents(paidCents - outstandingCents) : 0;
 
   function chooseFee(isTaken: boolean) {
@@ -203,7 +206,10 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       if (entry.problem) return setError(amountCents === 0 ? 'Enter a valid amount' : entry.problem);
       if (isWallet && !isOnline) return setStep('wallet');
       if (!(await mayTakeMoney({ storeId, saleId, customerId }, askPerson))) return;
-      if (isSplit) return setStep('allocate');
+      if (isSplit) {
+        setHandedOver(entered);
+        return setStep('allocate');
+      }
       await record().catch(async (failure) => {
         // It may owe something else by now.
         await reread();
