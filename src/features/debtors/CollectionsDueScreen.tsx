@@ -1,6 +1,7 @@
 import { useDeferredValue, useState } from 'react';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded } from '@/components/data';
+import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { DebtorFigures, DebtorRow, DebtorsAndAccount } from '@/components/debtors/Debtors';
 import { MayReadAccounts } from '@/components/debtors/MayReadAccounts';
@@ -36,6 +37,7 @@ function Debtors() {
   const { storeId, money } = useOutletMoney();
   const outletName = useAuthStore((auth) => auth.selectedStore?.name);
   const timezone = useStoreTimezone(storeId);
+  const today = useBusinessToday(timezone);
   const [search, setSearch] = useState('');
   // With the deleted ones, or the total would differ from that of the other lists of debts.
   const debtors = useDebtorsInScope((id, bookScope) =>
@@ -64,7 +66,7 @@ function Debtors() {
       renderItem={({ item }) => (
         <DebtorRow
           debtor={item}
-          since={oldestUnpaidText(item.oldestUnpaidAt, timezone)}
+          since={oldestUnpaidText(item.oldestUnpaidAt, timezone, today)}
           selected={item.customerId === openRow.id}
           onPress={openRow.open}
         />

@@ -15,12 +15,11 @@ export const noDebtorsText = (loadedCount: number) =>
   loadedCount > 0 ? 'No matching customers' : 'Nobody owes right now';
 
 /** "Oldest unpaid: 9 Dec". With the year where another one has had that day since. */
-export function oldestUnpaidText(at: string | null, timezone: string): string | null {
+export function oldestUnpaidText(at: string | null, timezone: string, today: string): string | null {
   const instant = parseStoreInstant(at);
   if (!instant) return null;
   const date = businessDateInTimezone(instant, timezone);
-  const isRecent = date > addCalendarDay(businessDateInTimezone(new Date(), timezone), -365);
-  const day = isRecent ? formatDebtDay(date) : formatCalendarYmd(date);
+  const day = date > addCalendarDay(today, -365) ? formatDebtDay(date) : formatCalendarYmd(date);
   return `Oldest unpaid: ${day?.replaceAll(' ', '\u00a0')}`;
 }
 
