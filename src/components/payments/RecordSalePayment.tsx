@@ -126,11 +126,12 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   // Any other sum than a debt, with or without its fee, is all meant for the account.
   const isAllForAccount = standsOnAccount && ![0, outstandingCents, withFeeCents].includes(amountCents);
   const hasFeeIn = amountCents >= withFeeCents && !isAllForAccount;
-  const enteredFeeCents = hasFeeIn ? feeAskedWith(values.tender) : 0;
-  const entered = { feeCents: enteredFeeCents, paidCents: amountCents - enteredFeeCents };
+  const entered = { cents: amountCents, isFeeTaken: hasFeeIn && feeAskedWith(values.tender) > 0 };
   // What was handed over stays what it was, also when the sale turns out to owe less.
   const [handedOver, setHandedOver] = useState(entered);
-  const { feeCents, paidCents } = step === 'allocate' ? handedOver : entered;
+  const taken = step === 'allocate' ? handedOver : entered;
+  const feeCents = taken.isFeeTaken ? deliveryFeeCents : 0;
+  const paidCents = taken.cents - feeCents;
   const changeCents = isChangeGiven ? wholeCents(paidCents - outstandingCents) : 0;
 
   function chooseFee(isTaken: boolean) {

@@ -22,6 +22,7 @@ type DayCloseSheetsProps = Pick<TillReportGate, 'money' | 'average'> & { day: Da
 export function DayCloseSheets({ day, money, average }: DayCloseSheetsProps) {
   const { totals, drawer, heldCents } = day;
   const says = dayCloseNotes(totals, money);
+  const minus = (cents: number) => (cents === 0 ? money(0) : `−${money(cents)}`);
   return (
     <View style={styles.sheets}>
       <Sheet title="Cash expected" says={says.cashExpected} figure={money(drawer.expectedCents)} isMain>
@@ -31,7 +32,7 @@ export function DayCloseSheets({ day, money, average }: DayCloseSheetsProps) {
           hint="Debts, orders paid at the door, and change kept as credit"
           figure={money(drawer.accountsCents)}
         />
-        <Line label="Cash refunds" hint="For returns and cancelled orders" figure={money(0 - drawer.refundsCents)} />
+        <Line label="Cash refunds" hint="For returns and cancelled orders" figure={minus(drawer.refundsCents)} />
         {drawer.broughtCents > 0 ? (
           <Line label="Paid back from elsewhere" hint={says.broughtBack} figure={money(drawer.broughtCents)} isApart />
         ) : null}

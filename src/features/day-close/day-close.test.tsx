@@ -59,7 +59,7 @@ it('tells of the cash that a manager brings for a refund, and misses none of it 
   render(<DayCloseSheets day={day} money={money} average={String} />);
   const lineOf = (label: string) => screen.getByText(label).parentElement?.parentElement?.textContent;
   expect([lineOf('Cash refunds'), lineOf('Paid back from elsewhere')]).toEqual([
-    'Cash refunds₵-30For returns and cancelled orders',
+    'Cash refunds−₵30For returns and cancelled orders',
     'Paid back from elsewhere₵70Brought by a manager, as the drawer had too little',
   ]);
   expect(buildDayCloseHtml({ ...GATE, ...day, ...day.drawer, title: 'Day close' })).toMatch(/from elsewhere<.*₵70</);
