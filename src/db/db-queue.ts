@@ -1,7 +1,7 @@
+import { reportFailure, reportUnforeseen } from '@/lib/diagnostics/report-failure';
+import { SqliteError } from '@/lib/diagnostics/sqlite-error';
 import { bindHandle } from './bound-handle';
-import { SqliteError } from './driver/sqlite-error';
 import type { LocalDb } from './driver/types';
-import { reportFailure, reportUnforeseen } from './faults/report-failure';
 import { getLocalDb } from './index';
 import { beginWrite, dbQueue, endWrite, type QueueToken, runTurn, runWrite } from './turn-queue';
 

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { SqliteError } from '@/lib/diagnostics/sqlite-error';
 import { withDbTransaction } from './db-queue';
 import {
   createDbBusyError,
@@ -9,7 +10,6 @@ import {
   withDbTurn,
   withTimeoutOr,
 } from './db-turn';
-import { SqliteError } from './driver/sqlite-error';
 import { chunkList, queryInChunks, sqliteInChunkSizeForRepeatedBinds, sqliteInPlaceholders } from './sql-helpers';
 import { useTestDb } from './testing';
 

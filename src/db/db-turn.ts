@@ -1,4 +1,4 @@
-import { SQLITE_BUSY, SQLITE_LOCKED } from './driver/sqlite-error';
+import { SQLITE_BUSY, SQLITE_LOCKED } from '@/lib/diagnostics/sqlite-error';
 import { isWebSqliteVfsOrAccessError } from './sql-helpers';
 import { type DbLane, isWriteInFlight, type QueueToken, runTurn, waitForWritesToEnd } from './turn-queue';
 import { withTimeoutOr } from './with-timeout';

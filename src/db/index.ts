@@ -1,9 +1,9 @@
+import { reportFailure } from '@/lib/diagnostics/report-failure';
 import { getRuntimeTarget } from '@/platform/app/runtime';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { sqliteDriver } from './driver/open-driver';
 import type { LocalDb, ReadDb, SqliteDriver } from './driver/types';
 import { acquireExclusiveWriter, waitForExclusiveWriterIdle } from './exclusive-writer';
-import { reportFailure } from './faults/report-failure';
 import { cancelStartupIntegrityScan, scheduleStartupIntegrityScan } from './faults/startup-integrity';
 import {
   canAutoHealBaselineBreach,

@@ -1,4 +1,4 @@
-import { SQLITE_FULL } from './sqlite-error';
+import { SQLITE_FULL } from '@/lib/diagnostics/sqlite-error';
 import type { SqliteWasmModule } from './wasm-connection';
 
 /** The bytes of one open file, wherever they lie. */

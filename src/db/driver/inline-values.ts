@@ -1,4 +1,4 @@
-import { SQLITE_MISUSE, SqliteError } from './sqlite-error';
+import { SQLITE_MISUSE, SqliteError } from '@/lib/diagnostics/sqlite-error';
 import type { SqlParams, SqlValue } from './types';
 
 /** Quoted texts, names and comments, in which a question mark means nothing; and the ones that stand for a value. */

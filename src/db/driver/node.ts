@@ -3,9 +3,9 @@ import * as fs from 'node:fs';
 import { createRequire } from 'node:module';
 import * as path from 'node:path';
 import openModule from '@journeyapps/wa-sqlite/dist/wa-sqlite.mjs';
+import { SQLITE_MISUSE, SqliteError } from '@/lib/diagnostics/sqlite-error';
 import { asTransaction } from './as-transaction';
 import { type FileStore, FileVfs, type StoredFile } from './file-vfs';
-import { SQLITE_MISUSE, SqliteError } from './sqlite-error';
 import type { LocalDb, SqliteDriver, SqlParams } from './types';
 import { type SqliteWasmModule, WasmConnection } from './wasm-connection';
 

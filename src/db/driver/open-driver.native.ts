@@ -1,8 +1,15 @@
 import { deleteDatabaseAsync, openDatabaseAsync, type SQLiteDatabase, type SQLiteStatement } from 'expo-sqlite';
+import {
+  NO_ROOM_TEXT,
+  SQLITE_BUSY,
+  SQLITE_CONSTRAINT,
+  SQLITE_ERROR,
+  SQLITE_FULL,
+  SqliteError,
+} from '@/lib/diagnostics/sqlite-error';
 import { nativeCauseOf } from '@/platform/native-cause';
 import { inlineValues } from './inline-values';
 import { firstWord, isDataChange, isWrite } from './sql-text';
-import { NO_ROOM_TEXT, SQLITE_BUSY, SQLITE_CONSTRAINT, SQLITE_ERROR, SQLITE_FULL, SqliteError } from './sqlite-error';
 import type { LocalDb, SqliteDriver, SqlParams, SqlStatement } from './types';
 
 /** SQLite on the device. Every call of its API crosses to the native side, so the aim is few of them. */

@@ -1,4 +1,4 @@
-import { SQLITE_MISUSE, SqliteError } from './sqlite-error';
+import { SQLITE_MISUSE, SqliteError } from '@/lib/diagnostics/sqlite-error';
 import type { LocalDb, SqliteDriver, SqlParams, SqlRow } from './types';
 import { WorkerConnection } from './worker/connection';
 import { storageUnavailable } from './worker/failures';

@@ -1,4 +1,4 @@
-import { SQLITE_MISUSE, SqliteError } from './sqlite-error';
+import { SQLITE_MISUSE, SqliteError } from '@/lib/diagnostics/sqlite-error';
 import type { SqlParams, SqlRow, SqlStatement, SqlValue } from './types';
 
 /** What we call of the SQLite module compiled to WebAssembly (the synchronous build). */

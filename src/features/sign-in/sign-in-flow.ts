@@ -11,6 +11,7 @@ import { CONTROL_CENTRE_HOME_HREF, STORE_SELECTION_HREF } from '@/lib/landing/ro
 import { isOnline } from '@/lib/network';
 import { clearPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { workspaceModeForMemberRole } from '@/lib/session/workspace-mode';
+import { messageOr } from '@/lib/values/error-message';
 import { getLocalDeviceAllowlist } from '@/services/access/auth/device-allowlist';
 import { getLoginFailureDetails, LOGIN_SUPPORT_CODE, type LoginFailureDetails } from '@/services/api';
 import { logoutOrInvalidate } from '@/services/api/session-expiry';
@@ -326,7 +327,7 @@ export function createSignInFlow(router: EntryRouter) {
       if (await recoverFromBusyDatabase(error, 'login-enter-store')) {
         return showAlert(STILL_SAVING.title, STILL_SAVING.message);
       }
-      showAlert('Error', error instanceof Error ? error.message : 'Failed to access store. Please try again.');
+      showAlert('Error', messageOr(error, 'Failed to access store. Please try again.'));
     });
   }
 

@@ -2,6 +2,7 @@ import { OfflinePasscodeError } from '@/lib/access/offline-passcode';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { rememberPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { storeChoiceOnDevice, storeChoicesOf } from '@/lib/session/store-choice';
+import { messageOr } from '@/lib/values/error-message';
 import { useAuthStore } from '@/stores/auth-store';
 import { outletToSendFor } from './home-outlet';
 import { closeOpenOutlet, forgetUnopenedOutlet } from './open-outlet';
@@ -70,6 +71,6 @@ export async function signInOffline({ phone, passcode }: PasscodeCredentials): P
       }
     }
     console.warn('[LoginScreen] Offline login not available:', error);
-    return { unavailable: (error instanceof Error && error.message.trim()) || null };
+    return { unavailable: messageOr(error, '').trim() || null };
   }
 }

@@ -117,12 +117,16 @@ it('is not kept out by short writes that follow one another', async () => {
 
 it.each([
   [createDbBusyError('x'), { message: SESSION_UNLOCK_BUSY_HINT, countsAsWrongPin: false, lockedForMs: 0 }],
+  [
+    new TypeError('x is undefined'),
+    { message: 'Your passcode could not be checked. Try again.', countsAsWrongPin: false, lockedForMs: 0 },
+  ],
   ['a text', { message: 'Incorrect passcode.', countsAsWrongPin: true, lockedForMs: 0 }],
   [new OfflinePasscodeError('Wait.', 'locked'), { message: 'Wait.', countsAsWrongPin: true, lockedForMs: 0 }],
   [
     new OfflinePasscodeError('Wait.', 'locked', undefined, 60_000),
     { message: 'Wait.', countsAsWrongPin: true, lockedForMs: 60_000 },
   ],
-])('tells a busy device from a wrong passcode: %s', (error, failure) => {
+])('tells a busy or faulty device from a wrong passcode: %s', (error, failure) => {
   expect(sessionUnlockFailure(error)).toEqual(failure);
 });

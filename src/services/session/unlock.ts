@@ -2,6 +2,8 @@ import { createDbBusyError, isSqliteBusyError, waitForDbTurnSlot, waitForLocalWr
 import { exclusiveHeldMs, forceReleaseExclusiveWriter, isExclusiveDbAccessActive } from '@/db/exclusive-writer';
 import type { SyncControl } from '@/db/faults/unbrick-local-sqlite';
 import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
+import { isInEngineWords } from '@/lib/diagnostics/report-failure';
+import { messageOr } from '@/lib/values/error-message';
 import { authService } from '@/services/access/auth';
 import { OfflinePasscodeError } from '@/services/access/offline-passcode';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
@@ -23,7 +25,7 @@ export const SESSION_UNLOCK_BUSY_HINT =
 
 export interface SessionUnlockFailure {
   message: string;
-  /** False when the device was busy: the digits may be right and stay. */
+  /** False when the passcode wasn't checked: the digits may be right and stay. */
   countsAsWrongPin: boolean;
   /** How long nobody may try again; 0 without a lock-out. */
   lockedForMs: number;
@@ -31,6 +33,11 @@ export interface SessionUnlockFailure {
 
 export function sessionUnlockFailure(error: unknown): SessionUnlockFailure {
   if (isSqliteBusyError(error)) return { message: SESSION_UNLOCK_BUSY_HINT, countsAsWrongPin: false, lockedForMs: 0 };
+  // Nobody is shut out of their till by a fault of the program.
+  if (isInEngineWords(error)) {
+    const message = messageOr(error, 'Your passcode could not be checked. Try again.');
+    return { message, countsAsWrongPin: false, lockedForMs: 0 };
+  }
   const isLocked = error instanceof OfflinePasscodeError && error.code === 'locked';
   return {
     message: error instanceof Error ? error.message : WRONG_PASSCODE,

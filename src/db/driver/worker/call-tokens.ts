@@ -1,4 +1,4 @@
-import { SqliteError } from '../sqlite-error';
+import { SqliteError } from '@/lib/diagnostics/sqlite-error';
 import type { WasmConnection } from '../wasm-connection';
 import type { Call, Result } from './protocol';
 

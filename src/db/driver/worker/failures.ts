@@ -1,4 +1,11 @@
-import { NO_ROOM_TEXT, SQLITE_BUSY, SQLITE_CANTOPEN, SQLITE_ERROR, SQLITE_FULL, SqliteError } from '../sqlite-error';
+import {
+  NO_ROOM_TEXT,
+  SQLITE_BUSY,
+  SQLITE_CANTOPEN,
+  SQLITE_ERROR,
+  SQLITE_FULL,
+  SqliteError,
+} from '@/lib/diagnostics/sqlite-error';
 import type { Failure } from './protocol';
 
 export const locked = () => new SqliteError('database is locked', SQLITE_BUSY);

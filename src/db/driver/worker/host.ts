@@ -1,6 +1,6 @@
+import { SQLITE_IOERR, SqliteError } from '@/lib/diagnostics/sqlite-error';
 import { asTransaction } from '../as-transaction';
 import { canRunAgain, connectionSettings, transactionStep } from '../sql-text';
-import { SQLITE_IOERR, SqliteError } from '../sqlite-error';
 import type { WasmConnection } from '../wasm-connection';
 import { forgetTokens, leaveToken, resultOf } from './call-tokens';
 import { fileReplaced, locked, storageBroken, toFailure, transactionLost } from './failures';

@@ -1,6 +1,6 @@
 import { AccessHandlePoolVFS } from '@journeyapps/wa-sqlite/src/examples/AccessHandlePoolVFS.js';
 import { delay } from '@/lib/dates/time';
-import { SQLITE_FULL, SqliteError } from '../sqlite-error';
+import { SQLITE_FULL, SqliteError } from '@/lib/diagnostics/sqlite-error';
 import { type SqliteWasmModule, WasmConnection } from '../wasm-connection';
 import type { FileLayer } from './host';
 import { DIRECTORY } from './protocol';

@@ -6,6 +6,7 @@ import { SignupFormField, SignupLinkButton, SignupPrimaryButton, SignupText, use
 import { digitsOnlyPasscode, PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 import { ApiError } from '@/lib/api/api-error';
 import { formatPhoneForDisplay, parseE164 } from '@/lib/countries/phone';
+import { messageOr } from '@/lib/values/error-message';
 import { sendCode, verifyCode } from '@/services/session/sign-up';
 import { onboardingData, useOnboardingStore } from '@/stores/onboarding-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -83,7 +84,7 @@ function NewCode({ onFailure }: { onFailure: (message: string) => void }) {
         setAllowedAt(Date.now() + seconds * 1000);
         showSuccessToast('A new code is on its way.');
       },
-      (error: Error) => onFailure(error.message),
+      (error) => onFailure(messageOr(error, 'We could not send your verification code right now. Please try again.')),
     );
   const secondsLeft = Math.round((allowedAt - now) / 1000);
   if (secondsLeft > 0)

@@ -3,6 +3,7 @@ import { mayEndSession } from '@/components/navigation/may-end-session';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useUpdateInfo } from '@/components/status/use-app-update-status';
+import { messageOr } from '@/lib/values/error-message';
 import { isWebBrowser } from '@/platform/app/runtime';
 import { blocksUpdate, FINISH_SALE_TITLE, getUpdateAdapter, OPEN_SALE_TEXT } from '@/services/device/app-updates';
 import { useAuthStore } from '@/stores/auth-store';
@@ -22,7 +23,9 @@ export function useUpdateOffer(pathname: string): (() => void) | null {
     if (!(await isAgreed())) setIsPostponed(true);
     else if (await mayEndSession()) await getUpdateAdapter().applyUpdate();
   };
-  return isOffered ? () => void take().catch((error: Error) => showErrorToast(error.message)) : null;
+  return isOffered
+    ? () => void take().catch((error) => showErrorToast(messageOr(error, 'Could not start the update.')))
+    : null;
 }
 
 async function isAgreed(): Promise<boolean> {

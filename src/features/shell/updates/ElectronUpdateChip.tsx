@@ -5,6 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useAppUpdateStatus } from '@/components/status/use-app-update-status';
+import { messageOr } from '@/lib/values/error-message';
 import { isElectron } from '@/platform/app/runtime';
 import type { UpdateCheckResult } from '@/services/device/app-updates';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
@@ -51,7 +52,9 @@ function UpdateChip() {
         <Pressable
           accessibilityRole="button"
           accessibilityLabel="Restart to install update"
-          onPress={() => applyUpdate().catch((error: Error) => showErrorToast(error.message))}
+          onPress={() =>
+            applyUpdate().catch((error) => showErrorToast(messageOr(error, 'Could not start the update.')))
+          }
           style={chipStyle}
         >
           <Icon name="download-outline" size={16} color={colors.primary} />

@@ -4,6 +4,7 @@ import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
+import { messageOr } from '@/lib/values/error-message';
 import { ScanField } from '@/platform/screen/scan-field';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -41,7 +42,7 @@ export function UpdateRequiredGate({
       await onUpdate();
     } catch (error) {
       const unknown = 'Could not start the update. Check your connection and try again.';
-      setProblem(error instanceof Error ? error.message : unknown);
+      setProblem(messageOr(error instanceof Error ? error : null, unknown));
     } finally {
       setIsStarting(false);
     }

@@ -7,6 +7,7 @@ import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showErrorToast } from '@/components/overlays/toast';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { useAppUpdateStatus } from '@/components/status/use-app-update-status';
+import { messageOr } from '@/lib/values/error-message';
 import { isElectron } from '@/platform/app/runtime';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useSessionLockStore } from '@/stores/session-lock-store';
@@ -48,7 +49,8 @@ export function useWorkspaceActions(storeId: string) {
     'manual-sync': sync,
     'dark-mode': () => useThemeStore.getState().toggleTheme(),
     lock: () => useSessionLockStore.getState().lock(),
-    'install-update': () => applyUpdate().catch((error: Error) => showErrorToast(error.message)),
+    'install-update': () =>
+      applyUpdate().catch((error) => showErrorToast(messageOr(error, 'Could not start the update.'))),
     'sign-out': () => signOutOfTill(storeId),
   };
   const select = (key: string) => {

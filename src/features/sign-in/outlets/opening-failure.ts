@@ -1,5 +1,6 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { ApiError } from '@/lib/api/api-error';
+import { messageOr } from '@/lib/values/error-message';
 import { getLoginFailureDetails, isServerUnreachableError } from '@/services/api';
 import { handleApiError } from '@/services/session/api-errors';
 import { recoverFromBusyDatabase, STILL_SAVING } from '../outlet-opener';
@@ -14,12 +15,13 @@ export async function explainOpeningFailure(error: unknown, storeId: string, isD
   if (await recoverFromBusyDatabase(error, isDownload ? 'store-selection-download' : 'store-selection-existing')) {
     return showAlert(STILL_SAVING.title, STILL_SAVING.message);
   }
-  const message = error instanceof Error ? error.message : String(error);
-  if (!isDownload) {
-    return showAlert('Error', error instanceof Error ? message : 'Failed to access store. Please try again.');
-  }
-  if (isServerUnreachableError(error) || NO_CONNECTION.test(message)) {
+  if (!isDownload)
+    return showAlert(
+      'Error',
+      messageOr(error instanceof Error ? error : null, 'Failed to access store. Please try again.'),
+    );
+  if (isServerUnreachableError(error) || NO_CONNECTION.test(String(error))) {
     return showAlert("Couldn't Download Store", (await getLoginFailureDetails(error)).message);
   }
-  showAlert('Download Failed', message);
+  showAlert('Download Failed', messageOr(error, 'The store could not be downloaded. Please try again.'));
 }

@@ -7,6 +7,7 @@ import { CONTROL_CENTRE_HOME_HREF, deviceWallHref } from '@/lib/landing/routes';
 import { isOnline } from '@/lib/network';
 import { clearPendingStoreLogin, readPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { parseStoreChoices } from '@/lib/session/store-choice';
+import { messageOr } from '@/lib/values/error-message';
 import { authService } from '@/services/access/auth';
 import { getLoginFailureDetails } from '@/services/api';
 import { closeOpenOutlet, ensureStoredSessionIsActive, invalidateSessionAndPrompt } from '@/services/session';
@@ -143,7 +144,7 @@ export function createSelectionFlow(
       set({ outlets });
     } catch (error) {
       console.error('[StoreSelectionScreen] Failed to load stores', error);
-      set({ loadError: error instanceof Error ? error.message : 'Failed to load stores' });
+      set({ loadError: messageOr(error, 'Failed to load stores') });
       await showWhatIsHere();
     }
     set({ isLoading: false });
@@ -227,7 +228,7 @@ export function createSelectionFlow(
     } catch (error) {
       const isOwnWord = isOfflineLogin && error instanceof Error;
       const { title, message } = isOwnWord
-        ? { title: 'Sign-In Failed', message: error.message }
+        ? { title: 'Sign-In Failed', message: messageOr(error, 'Could not sign you in. Please try again.') }
         : await getLoginFailureDetails(error);
       if (isShown) showAlert(title, message);
       return false;

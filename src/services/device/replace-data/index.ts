@@ -1,4 +1,4 @@
-import { reportUnforeseen } from '@/db/faults/report-failure';
+import { reportUnforeseen } from '@/lib/diagnostics/report-failure';
 import { pauseSync, resumeSync, waitForActiveSync } from '@/services/sync/background-sync';
 import { sweepOrphanedLocalWrites } from '@/services/sync/background-sync/upkeep/outbox-sweep';
 import { syncService } from '@/services/sync/outbox';

@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
-import { reportUnforeseen } from '@/db/faults/report-failure';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
+import { reportUnforeseen } from '@/lib/diagnostics/report-failure';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { isRecord } from '@/lib/values/guards';

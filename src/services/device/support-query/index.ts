@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
+import { errorText } from '@/db/sql-helpers';
 import { isOwnerLikeRole } from '@/lib/permissions/roles';
-import { messageOr } from '@/lib/values/error-message';
 import { assertReadsOnlyAllowedTables } from './tables-read';
 import { withoutTokens } from './without-tokens';
 
@@ -40,7 +40,8 @@ export async function runSupportQuery(text: string, asker: SupportQueryAsker): P
       return { error: '', result: JSON.stringify({ rowCount: rows.length, query, rows }, null, 2) };
     });
   } catch (error) {
-    return { error: messageOr(error, 'Failed to execute query.'), result: '' };
+    // Whoever writes the query needs SQLite's own words.
+    return { error: errorText(error) || 'Failed to execute query.', result: '' };
   }
 }
 

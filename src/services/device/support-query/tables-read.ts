@@ -1,5 +1,5 @@
 import type { ReadDb } from '@/db';
-import { messageOr } from '@/lib/values/error-message';
+import { errorText } from '@/db/sql-helpers';
 import { TABLES_WITH_TOKENS, withEmptyStandIns } from './without-tokens';
 
 /** Beside these, the ones of `without-tokens.ts`, which are read through their stand-ins only. */
@@ -27,7 +27,7 @@ const notAllowed = (tables: readonly string[]) => new Error(`Query blocked: tabl
 export async function assertReadsOnlyAllowedTables(db: ReadDb, statement: string): Promise<void> {
   const [first = ''] = statement.split(';');
   const compiled = await compile(db, first).catch((error: unknown) => {
-    const unknownTable = /no such table: (\S+)/.exec(messageOr(error, ''))?.[1]?.toLowerCase();
+    const unknownTable = /no such table: (\S+)/.exec(errorText(error))?.[1]?.toLowerCase();
     if (unknownTable && !TABLES_WITH_TOKENS.includes(unknownTable)) throw notAllowed([unknownTable]);
     throw first === statement ? error : new Error('Multiple statements are not allowed.');
   });

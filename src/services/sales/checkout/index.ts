@@ -1,8 +1,8 @@
-import { reportUnforeseen } from '@/db/faults/report-failure';
 import { aheadOfSlices } from '@/db/read-slices';
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { CUSTOMER_OTHER_OUTLET_MESSAGE, customerFromOtherOutlet } from '@/lib/checkout/checkout-customer';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
+import { reportUnforeseen } from '@/lib/diagnostics/report-failure';
 import type { ChequeEntry } from '@/lib/payments/collect-input';
 import { messageOr } from '@/lib/values/error-message';
 import type { Ask } from '@/services/sales/online-payments/under-way';

@@ -1,4 +1,4 @@
-import { reportUnforeseen } from '@/db/faults/report-failure';
+import { reportUnforeseen } from '@/lib/diagnostics/report-failure';
 import { messageOr } from '@/lib/values/error-message';
 import { isRecord } from '@/lib/values/guards';
 import { ApiError, apiClient } from '@/services/api';

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import { reportUnforeseen } from '@/db/faults/report-failure';
 import { withinServerWait } from '@/lib/async/server-or-device';
+import { reportUnforeseen } from '@/lib/diagnostics/report-failure';
 import {
   isDefinitiveMomoFailure,
   isFlaggedMomoCapture,

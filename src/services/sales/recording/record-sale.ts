@@ -3,6 +3,7 @@ import type { StoreRow } from '@/db/schema/rows';
 import { OUTLET_IS_CLOSING } from '@/lib/access/may-sell';
 import type { AgreedPriceApproval } from '@/lib/cart/records';
 import { nowIso } from '@/lib/dates/time';
+import { FailedCheckError } from '@/lib/diagnostics/report-failure';
 import { newId } from '@/lib/ids';
 import { resolveOrderAssigneeOnCreate } from '@/lib/orders/list-scope';
 import { type SaleLineInput, type SerializedLine, serializeItem } from '@/lib/sales/recording/sale-lines';
@@ -67,7 +68,7 @@ export function inSaleWrite<T>(saleId: string, work: (write: LocalWrite) => Prom
 
 /** Records a sale on this device: its rows, its stock, its ledger rows and its outbox entry, together or not at all. */
 export async function recordLocalSale(input: LocalSaleInput, write?: LocalWrite): Promise<RecordedSale> {
-  if (input.items.length === 0) throw new TypeError('[transactionService] Cannot record sale without items');
+  if (input.items.length === 0) throw new FailedCheckError('[transactionService] Cannot record sale without items');
   const { transactionId = newId(), createdAt = nowIso() } = input;
   const sale = { ...input, transactionId, createdAt };
   await (write ? writeSale(write, sale) : inSaleWrite(transactionId, (own) => writeSale(own, sale)));

@@ -5,6 +5,7 @@ import type { CustomerRow } from '@/db/schema/rows';
 import { CART_PAID_MESSAGE } from '@/lib/cart/paid-lines';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { nowIso } from '@/lib/dates/time';
+import { FailedCheckError } from '@/lib/diagnostics/report-failure';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { signedCents } from '@/lib/sales/cents';
 import type { TenderRecord } from '@/lib/sales/recording/checkout-record';
@@ -52,7 +53,7 @@ export async function inCheckout<T>(
   incompleteMessage = INCOMPLETE_SALE_MESSAGE,
 ): Promise<T> {
   const context = extractSaleContext(request);
-  if (!context) throw new TypeError(incompleteMessage);
+  if (!context) throw new FailedCheckError(incompleteMessage);
   const totalCents = signedCents(context.totalCents);
   return inSaleWrite(saleId, async (write) => {
     const { cartMark: mark } = request;
@@ -166,7 +167,7 @@ async function writeAccount(
 async function assertChequeRowStands(db: ReadDb, saleId: string): Promise<void> {
   const sql = "SELECT 1 FROM credit_transactions WHERE id = ? AND deleted_at IS NULL AND LOWER(type) = 'cheque'";
   if (await db.getFirstAsync(sql, [checkoutLedgerRowId(saleId, 'cheque-tender')])) return;
-  throw new TypeError('Cheque sale did not create a cheque ledger row. Nothing was saved — try again.');
+  throw new FailedCheckError('Cheque sale did not create a cheque ledger row. Nothing was saved — try again.');
 }
 
 async function payOlderDebts(

@@ -1,4 +1,4 @@
-import { reportUnforeseen } from '@/db/faults/report-failure';
+import { reportUnforeseen } from '@/lib/diagnostics/report-failure';
 import { newId } from '@/lib/ids';
 import { failedPayment, type PaymentRequest, type PaymentResult } from '@/lib/sales/tenders';
 import { messageOr } from '@/lib/values/error-message';

@@ -1,4 +1,5 @@
 import { isSqliteBusyError } from '@/db/db-turn';
+import { messageOr } from '@/lib/values/error-message';
 
 export const OUTLET_OPEN_BUSY_HINT =
   'This device is still finishing a save. We reset the local connection — tap the outlet again. Your outlets are on the server.';
@@ -6,7 +7,7 @@ export const OUTLET_OPEN_BUSY_HINT =
 /** What to say about an outlet that didn't open. When the database was busy, the caller resets it first. */
 export function outletOpenFailure(error: unknown): { message: string; isBusy: boolean } {
   if (isSqliteBusyError(error)) return { message: OUTLET_OPEN_BUSY_HINT, isBusy: true };
-  return { message: (error instanceof Error && error.message) || 'Could not open outlet', isBusy: false };
+  return { message: messageOr(error, 'Could not open outlet'), isBusy: false };
 }
 
 /** Whether the data is on this device makes no difference: only the person's own wish brings a new download. */

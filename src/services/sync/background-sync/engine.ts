@@ -1,5 +1,5 @@
-import { reportFailure, reportUnforeseen } from '@/db/faults/report-failure';
 import { deviceDenialReason } from '@/lib/access/device-access';
+import { reportFailure, reportUnforeseen } from '@/lib/diagnostics/report-failure';
 import { countsAsRecentSync, shouldFollowUpUserPull } from '@/lib/sync/cycle/cycle-plan';
 import { isScheduledTrigger, type SyncCycleResult, type SyncTrigger } from '@/lib/sync/cycle/cycle-result';
 import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';

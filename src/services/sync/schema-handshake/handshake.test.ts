@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { withDbTurn } from '@/db/db-turn';
-import { SQLITE_BUSY, SqliteError } from '@/db/driver/sqlite-error';
 import { acquireExclusiveWriter } from '@/db/exclusive-writer';
 import { isOplogChangefeedCapable, setOplogChangefeedCapability } from '@/db/marks/oplog-cursor';
 import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { secureStorage } from '@/lib/access/secure-storage';
+import { SQLITE_BUSY, SqliteError } from '@/lib/diagnostics/sqlite-error';
 import { withSignedInCashier } from '@/services/session/testing';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { queueRow, readRow } from '@/services/sync/outbox/testing';

@@ -1,5 +1,5 @@
-import { reportFailure } from '@/db/faults/report-failure';
 import { isAbortError, throwIfAborted } from '@/lib/async/abort';
+import { reportFailure } from '@/lib/diagnostics/report-failure';
 import { isOnline } from '@/lib/network';
 import { decideCatchUpAction } from '@/lib/sync/cycle/cycle-plan';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';

@@ -1,18 +1,22 @@
 import { refusedWith } from '@/lib/api/api-error';
-import { captureObservabilityException } from '@/lib/diagnostics/error-reporting';
-import { loggingService } from '@/lib/diagnostics/logger';
-import { SQLITE_BUSY, SQLITE_FULL, SQLITE_LOCKED, SqliteError } from '../driver/sqlite-error';
-import { errorText } from '../sql-helpers';
+import { captureObservabilityException } from './error-reporting';
+import { loggingService } from './logger';
+import { SQLITE_BUSY, SQLITE_CANTOPEN, SQLITE_FULL, SQLITE_LOCKED, SqliteError } from './sqlite-error';
 
 /** A sync that fails in the same way all day must not push everything else out of the log file. */
 const MOST_IN_A_WINDOW = 3;
 const WINDOW_MS = 60 * 60_000;
 
-/**
- * What only the program can have got wrong. A refusal is a plain `Error` in words for the person, or has a class of its
- * own; a check that no person can make fail throws a `TypeError`.
- */
-const PROGRAM_ERRORS = ['TypeError', 'RangeError', 'ReferenceError', 'SyntaxError', 'CycleWatchdogError'];
+/** A check that no person can make fail, in words for the person all the same. */
+export class FailedCheckError extends Error {
+  override readonly name = 'FailedCheckError';
+}
+
+/** Thrown by the JavaScript engine, in its own words. */
+const ENGINE_ERRORS = ['TypeError', 'RangeError', 'ReferenceError', 'SyntaxError'];
+
+/** What only the program can have got wrong. A refusal is a plain `Error`, or has a class of its own. */
+const PROGRAM_ERRORS = [...ENGINE_ERRORS, 'FailedCheckError', 'CycleWatchdogError'];
 
 /** Here the person is told what to do: try again, or make room. */
 const LEFT_TO_THE_PERSON = [SQLITE_BUSY, SQLITE_LOCKED, SQLITE_FULL];
@@ -21,6 +25,17 @@ const LEFT_TO_THE_PERSON = [SQLITE_BUSY, SQLITE_LOCKED, SQLITE_FULL];
 function isUnforeseen(error: unknown): boolean {
   if (error instanceof SqliteError) return !LEFT_TO_THE_PERSON.includes(error.code & 0xff);
   return refusedWith(error, 500) || (error instanceof Error && PROGRAM_ERRORS.includes(error.name));
+}
+
+/** With these codes the drivers may say in a sentence what to do. SQLite's own begin in lower case: "database is locked". */
+const MAY_BE_EXPLAINED = [...LEFT_TO_THE_PERSON, SQLITE_CANTOPEN];
+
+/** True where the engine or SQLite speaks, which tells a person nothing. */
+export function isInEngineWords(error: unknown): boolean {
+  if (error instanceof SqliteError)
+    return !MAY_BE_EXPLAINED.includes(error.code & 0xff) || /^[a-z]/.test(error.message);
+  // A fetch without a line is a `TypeError` in a browser; on Android Expo throws a plain error with Java's text.
+  return error instanceof Error && (ENGINE_ERRORS.includes(error.name) || error.message.startsWith('fetch failed: '));
 }
 
 const reported = new WeakSet<object>();
@@ -57,7 +72,7 @@ function countOfKind(...failure: unknown[]): number {
 export function reportFailure(error: unknown, context: string, details?: Record<string, string>): void {
   try {
     if (isReported(error)) return;
-    const times = countOfKind(context, details, errorText(error));
+    const times = countOfKind(context, details, error instanceof Error ? error.message : String(error));
     if (times > MOST_IN_A_WINDOW) return;
     // The silence that follows must not look as if all were well again.
     const isLast = times === MOST_IN_A_WINDOW;
