@@ -1,9 +1,11 @@
 import { StyleSheet, View } from 'react-native';
+import { useLocalData } from '@/components/data';
 import { formatCurrency } from '@/lib/money';
 import { formatItemQuantity } from '@/lib/orders/order-texts';
 import { productSalesLineValueCents } from '@/lib/orders/report/product-sales';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { joinFacts, unitLabelOf } from '@/lib/orders/report/wording';
+import { getSaleDetail } from '@/services/sales/records/sale-records';
 import { Words } from '../list/Words';
 
 interface PurchasedItemsProps {
@@ -13,6 +15,8 @@ interface PurchasedItemsProps {
 
 export function PurchasedItems({ row, currencyCode }: PurchasedItemsProps) {
   const money = (cents: number) => formatCurrency(cents, currencyCode);
+  const sale = useLocalData(row.id, ['sales', 'transactions'], () => getSaleDetail(row.storeId, row.id));
+  const returnedOf = (id: string) => sale.data?.items.find((item) => item.id === id)?.returnedQuantity ?? 0;
   return (
     <View style={detailStyles.block}>
       <Words as="label">{row.isReturn ? 'Returned items' : 'Purchased items'}</Words>
@@ -28,23 +32,28 @@ export function PurchasedItems({ row, currencyCode }: PurchasedItemsProps) {
                 `${money(item.unitPriceCents)} ea`,
                 item.unavailableSelectedQuantity > 0 &&
                   `${formatItemQuantity(item.unavailableSelectedQuantity)} not supplied`,
+                returnedOf(item.id) > 0 && `returned ${formatItemQuantity(returnedOf(item.id))}`,
               )}
             </Words>
           </View>
           <Words as="figure">{money(productSalesLineValueCents(item, currencyCode))}</Words>
         </View>
       ))}
-      {row.unpaidShortSupplyCents > 0 ? (
-        <View style={detailStyles.line}>
-          <View style={detailStyles.grows}>
-            <Words>Not supplied</Words>
-          </View>
-          <Words as="figure">{`−${money(row.unpaidShortSupplyCents)}`}</Words>
-        </View>
-      ) : null}
+      <TakenOff label="Coupon" amount={row.discountCents > 0 && money(row.discountCents)} />
+      <TakenOff label="Not supplied" amount={row.unpaidShortSupplyCents > 0 && money(row.unpaidShortSupplyCents)} />
     </View>
   );
 }
+
+const TakenOff = ({ label, amount }: { label: string; amount: string | false }) =>
+  amount ? (
+    <View style={detailStyles.line}>
+      <View style={detailStyles.grows}>
+        <Words>{label}</Words>
+      </View>
+      <Words as="figure">{`−${amount}`}</Words>
+    </View>
+  ) : null;
 
 export const detailStyles = StyleSheet.create({
   body: { gap: 16 },

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { screen } from '@testing-library/react';
 import { expect, it } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
 import { orderReportsService } from '@/services/orders/report';
@@ -6,6 +7,7 @@ import { commitShortPick } from '@/services/orders/short-pick';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../server/testing';
+import { undo } from '../../../../test/undo';
 import { PurchasedItems } from './PurchasedItems';
 
 withOpenTill();
@@ -19,4 +21,19 @@ it('says what of an order never came, and was never paid', async () => {
   const [row] = (await orderReportsService.getSnapshot({ storeId })).orders;
   if (row) renderOnDevice(<PurchasedItems row={row} currencyCode="GHS" />);
   expect(document.body.textContent).toMatch(/qty 2 · .* · 1 not supplied.*Not supplied−\S*50\.00$/);
+});
+
+it('says what a coupon took off, so that the sale adds up', async () => {
+  await sell(cocoaFor(10_000, 'cash', 9000, { total_cents: 9000, coupon_discount_cents: 1000 }));
+  const [row] = (await orderReportsService.getSnapshot({ storeId: TINY.storeId })).orders;
+  if (row) renderOnDevice(<PurchasedItems row={row} currencyCode="GHS" />);
+  expect(document.body.textContent).toMatch(/100\.00Coupon−\S*10\.00$/);
+});
+
+it('says what of a sale came back', async () => {
+  const saleId = await sell(cocoaFor(10_000, 'cash'));
+  await undo('return_some', saleId, 'cash', 1);
+  const row = (await orderReportsService.getSnapshot({ storeId: TINY.storeId })).orders.find(({ id }) => id === saleId);
+  if (row) renderOnDevice(<PurchasedItems row={row} currencyCode="GHS" />);
+  await screen.findByText(/^qty 2 · .* · returned 1$/);
 });

@@ -18,7 +18,7 @@ vi.mock('@/components/access/use-permission', () => ({
   }),
 }));
 vi.mock('@/components/navigation/use-screen-exists', () => ({ useScreenExists: () => () => true }));
-const { storeId, cashier } = TINY;
+const { storeId, cashier, customerId, walkInId } = TINY;
 withOpenTill();
 
 it('offers a sales rep to undo the day’s first sale, also where the server dates it before their fast phone', async () => {
@@ -37,4 +37,16 @@ it('offers a sales rep to undo the day’s first sale, also where the server dat
     return report.rows.map((row) => actionsOf(row).common.map(({ label }) => label));
   });
   await waitFor(() => expect(result.current).toEqual([expect.arrayContaining(['Undo sale'])]));
+});
+
+it('offers the payments on an account only of a customer who has one', async () => {
+  useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) });
+  await sell(cocoaFor(1000, 'cash'));
+  await sell(cocoaFor(1000, 'cash', 1000, { customer_id: walkInId, isWalkIn: true }));
+  const { result } = renderHook(() => {
+    const report = useOrderReport({ ...SALES_VIEW, preset: 'all' });
+    const { actionsOf } = useSaleActions(report);
+    return report.rows.map((row) => [row.customerId, ...actionsOf(row).rare.map(({ label }) => label)]);
+  });
+  await waitFor(() => expect(result.current).toEqual([[walkInId], [customerId, 'Payments']]));
 });

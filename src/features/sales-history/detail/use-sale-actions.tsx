@@ -10,6 +10,7 @@ import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { RepBookingEditModal } from '@/components/undo/booking/RepBookingEditModal';
 import { useShiftStart } from '@/components/undo/shift';
 import { UndoSale } from '@/components/undo/UndoSale';
+import { isWalkInCustomerName } from '@/lib/customers/walk-in';
 import { isEditablePosOrder } from '@/lib/orders/editable-order';
 import { orderMoneyFigures } from '@/lib/orders/linked-money';
 import type { OrderReportRow } from '@/lib/orders/report/row';
@@ -91,7 +92,11 @@ export function useSaleActions(report: OrderReport) {
         icon: 'open-outline',
         run: () => router.push(`/(tabs)/orders?openOrderId=${encodeURIComponent(row.id)}&openedAt=${Date.now()}`),
       }),
-      ...when(row.customerId && !row.isReturn, { label: 'Payments', icon: 'wallet-outline', run: opens('payments') }),
+      ...when(row.customerId && !isWalkInCustomerName(row.customerName) && !row.isReturn, {
+        label: 'Payments',
+        icon: 'wallet-outline',
+        run: opens('payments'),
+      }),
     ];
     return { dueCents, payment, common, rare };
   }

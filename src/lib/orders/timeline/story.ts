@@ -10,6 +10,7 @@ import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import type { SaleDetail } from '@/lib/sales/sale-record';
 import { wordOf } from '@/lib/values/words';
 import type { CommercialPresentation, OrderMoney } from '../commercial-presentation';
+import { wasTakenAlong } from '../fulfillment-mode';
 import { dedupeChequeTenderTimelineEvents } from './cheque-steps';
 import { clearedPaidCentsForOrderTimeline, isWaitingChequeShare } from './cleared-paid';
 import {
@@ -157,7 +158,8 @@ function buildSteps(facts: SaleStoryFacts, commercial: Standing, formatDate: For
     ...facts,
     ...sale,
     fulfillmentStatus: detail.fulfillmentStatus,
-    fulfillmentStatusAt: facts.updatedAt,
+    // What was taken along was delivered when it was sold; a refund changes the record later.
+    fulfillmentStatusAt: wasTakenAlong(detail) ? null : facts.updatedAt,
     fulfillmentMilestones: facts.milestones,
     saleOwedCents: commercial.owedCents,
     allocationPaymentCreditIds: sharedIds,

@@ -324,6 +324,14 @@ it('tells each return, with who made it', async () => {
   expect(timeline.filter(({ kind }) => kind === 'undo_sale')).toMatchObject([step, step]);
 });
 
+it('says of a sale that was taken along that it was delivered when it was sold, also after a refund', async () => {
+  const toWalkIn = { customer_id: walkInId, isWalkIn: true, fulfillment_status: 'delivered' };
+  const { timeline, detail } = await storyOf(await road(() => by('cash', 10_000, toWalkIn), undo(1))());
+  expect(timeline.filter(({ kind }) => kind === 'fulfillment')).toMatchObject([
+    { at: detail.createdAt, detail: 'Delivered' },
+  ]);
+});
+
 it('counts a sale that is still unsent', async () => {
   expect((await storyOf(await by('cash'))).syncPendingCount).toBe(1);
 });
