@@ -42,7 +42,8 @@ it('refuses a count during which goods arrived, also when this device has heard 
       <Known as="Now" />
     </>,
   );
-  fireEvent.change(await screen.findByPlaceholderText('0'), { target: { value: '18' } });
+  const field = 'On the shelf in Item';
+  fireEvent.change(await screen.findByLabelText(field), { target: { value: '18' } });
   await arrive('33000000-0000-4000-8000-000000000002', 12);
   await screen.findByText('Now 32');
   // What is read after that finds the sheet up to date as well.
@@ -53,7 +54,10 @@ it('refuses a count during which goods arrived, also when this device has heard 
   await waitFor(() => expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Recount needed' }));
   expect(held()).toBe(32);
 
-  fireEvent.change(screen.getByPlaceholderText('0'), { target: { value: '30' } });
+  // Two boxes of 12, and 6.
+  fireEvent.change(screen.getByLabelText('On the shelf in Box'), { target: { value: '2' } });
+  fireEvent.change(screen.getByLabelText(field), { target: { value: '6' } });
+  screen.getByText('Afterwards: 2 boxes · 6 items');
   save();
   await waitFor(() => expect(held()).toBe(30));
 });
@@ -88,7 +92,7 @@ it('says why no more can be taken out than lies there', async () => {
   await waitFor(() => expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Not enough stock' }));
 });
 
-it('keeps a typed figure in its unit when something else turns out to have happened', async () => {
+it('counts in every pack, and keeps a typed change in its unit when something else turns out to have happened', async () => {
   const carton = 'a0000000-0000-4000-8000-0000000000c1';
   const { store } = server();
   const sugar = products[1].id;
@@ -107,18 +111,19 @@ it('keeps a typed figure in its unit when something else turns out to have happe
   renderOnDevice(<WarehouseAdjustSheet intent={{ productId: sugar, locationId: WAREHOUSE_ID }} onClose={vi.fn()} />);
   const field = () => screen.getByPlaceholderText<HTMLInputElement>('0');
   const unit = () => /\((.*)\)/.exec(field().getAttribute('aria-label') ?? '')?.[1];
-  await screen.findByLabelText(/^On the shelf \(/);
-  const counted = unit();
+  // The list shows cartons: whoever has counted 5 of them needn't multiply.
+  fireEvent.change(await screen.findByLabelText('On the shelf in Carton'), { target: { value: '5' } });
+  screen.getByText('Afterwards: 5 ctn');
+  fireEvent.click(screen.getByText('Damaged'));
+  expect([field().value, unit()]).toEqual(['', 'Piece']);
   fireEvent.change(field(), { target: { value: '5' } });
-  fireEvent.click(screen.getByText('Damaged'));
-  expect([field().value, unit()]).toEqual(['5', counted]);
-  // A shelf is counted in its smallest unit only.
   fireEvent.click(screen.getByText('Carton'));
-  fireEvent.click(screen.getByText('Count'));
-  expect([field().value, unit()]).toEqual(['', counted]);
+  fireEvent.click(screen.getByText('Lost'));
+  expect([field().value, unit()]).toEqual(['5', 'Carton']);
   // With the figure its unit is forgotten: two broken pieces are no cartons.
+  fireEvent.click(screen.getByText('Count'));
   fireEvent.click(screen.getByText('Damaged'));
-  expect(unit()).toBe(counted);
+  expect([field().value, unit()]).toEqual(['', 'Piece']);
 });
 
 it.each([

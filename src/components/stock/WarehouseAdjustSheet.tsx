@@ -12,7 +12,14 @@ import { useNetworkStatus } from '@/components/status/use-network-status';
 import { isAlreadyDone } from '@/lib/api/api-error';
 import { sanitizeQuantityInput } from '@/lib/cart/sell-quantity';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
-import { formatUnitsTotal, smallestCountUnit, stackToStockCountUnits, unitsAllowParts } from '@/lib/stock/count-units';
+import {
+  buildStockLinesForUnits,
+  countedInSmallestUnit,
+  formatInPacks,
+  stackToStockCountUnits,
+  unitsAllowParts,
+  withSingleItems,
+} from '@/lib/stock/count-units';
 import { STOCK_ADJUST_REASONS } from '@/lib/stock/floor-adjustment';
 import {
   COUNT_BASE_STALE_TITLE,
@@ -31,6 +38,7 @@ import {
 import { adjustStock } from '@/services/stock/server-adjustments';
 import { useAuthStore } from '@/stores/auth-store';
 import { ChoiceChips } from './ChoiceChips';
+import { UnitCountFields, useUnitCounts } from './UnitCountFields';
 
 const KINDS = [
   { value: 'count', label: 'Count', type: 'recount', sign: '' },
@@ -99,21 +107,24 @@ function AdjustFields({
   };
   const isCount = kind.value === 'count';
   const asksReason = kind.value === 'add' || kind.value === 'remove';
+  const countUnits = withSingleItems(units);
+  const [counts, setCounts] = useUnitCounts(countUnits);
   const chosen = { unitId, adjustmentType: kind.type };
-  const unit = isCount
-    ? smallestCountUnit(units)
-    : units.find(({ uomId }) => uomId === chosenUnit(chosen, holding)?.uomId);
-  const isWholeUnit = isCount ? !holding.allowsFractions || unit?.isBase === false : unit?.isFractional !== true;
-  const entry = { ...chosen, typed: kind.sign + typed, isWholeUnit };
-  const plan = planWarehouseAdjustment({ ...entry, mode: isCount ? 'set' : 'change' }, holding);
+  const unit = units.find(({ uomId }) => uomId === chosenUnit(chosen, holding)?.uomId);
+  const entry = isCount
+    ? countedInSmallestUnit(counts, countUnits)
+    : { typed: kind.sign + typed, isWholeUnit: unit?.isFractional !== true };
+  const plan = planWarehouseAdjustment({ ...chosen, ...entry, mode: isCount ? 'set' : 'change' }, holding);
+  const inPacks = (total: number) => formatInPacks(total, withSingleItems(holding.units), baseUomId);
 
-  /** A typed figure stays in its unit. A count has only one: there it is typed anew. */
+  /** A typed figure stays in its unit. What lies there is no change, nor the other way round. */
   const chooseKind = (next: typeof kind) => {
     setKind(next);
     if (typed && unit) setUnitId(unit.uomId);
-    if (next.value !== 'count' || unit === smallestCountUnit(units)) return;
+    if (isCount === (next.value === 'count')) return;
     setTyped('');
     setUnitId(null);
+    setCounts(buildStockLinesForUnits(countUnits));
     setShownWhenTyped(null);
   };
 
@@ -143,7 +154,7 @@ function AdjustFields({
   return (
     <View style={styles.fields}>
       {isOnline ? null : <Banner tone="warning">Connect to update warehouse stock.</Banner>}
-      <FigureRow isMain label={held.place?.name ?? 'Warehouse'} figure={formatUnitsTotal(quantity, units)} />
+      <FigureRow isMain label={held.place?.name ?? 'Warehouse'} figure={inPacks(quantity)} />
       <ChoiceChips
         label="What happened?"
         value={kind.value}
@@ -160,18 +171,31 @@ function AdjustFields({
           onChange={setUnitId}
         />
       ) : null}
-      <TextField
-        label={`${isCount ? 'On the shelf' : 'Quantity'}${unit ? ` (${unit.name})` : ''}`}
-        value={typed}
-        placeholder="0"
-        keyboardType={unit?.isFractional ? 'decimal-pad' : 'number-pad'}
-        editable={!busy}
-        onChangeText={(text) => {
-          setTyped(sanitizeQuantityInput(text, unit?.isFractional === true, currencyCode));
-          setShownWhenTyped(text ? quantity : null);
-        }}
-      />
-      <Note>{'title' in plan ? ' ' : `Afterwards: ${formatUnitsTotal(quantity + plan.quantity_change, units)}`}</Note>
+      {isCount ? (
+        <UnitCountFields
+          units={countUnits}
+          lines={counts}
+          onChange={(lines) => {
+            setCounts(lines);
+            setShownWhenTyped(lines.some(({ qty }) => qty) ? quantity : null);
+          }}
+          spokenAs="On the shelf in"
+          disabled={busy}
+        />
+      ) : (
+        <TextField
+          label={`Quantity${unit ? ` (${unit.name})` : ''}`}
+          value={typed}
+          placeholder="0"
+          keyboardType={unit?.isFractional ? 'decimal-pad' : 'number-pad'}
+          editable={!busy}
+          onChangeText={(text) => {
+            setTyped(sanitizeQuantityInput(text, unit?.isFractional === true, currencyCode));
+            setShownWhenTyped(text ? quantity : null);
+          }}
+        />
+      )}
+      <Note>{'title' in plan ? ' ' : `Afterwards: ${inPacks(quantity + plan.quantity_change)}`}</Note>
       {asksReason ? (
         <ChoiceChips label="Reason" value={reason} options={REASONS} disabled={busy} onChange={setReason} />
       ) : null}

@@ -1,6 +1,12 @@
-import { addBaseQuantities, formatGroupedQuantity } from '@/lib/quantities/base';
-import { type EntryRefusal, entryBaseQuantity, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities/entry';
+import { addBaseQuantities, formatGroupedQuantity, inBaseUnits } from '@/lib/quantities/base';
 import {
+  type EntryRefusal,
+  enteredQuantity,
+  entryBaseQuantity,
+  WHOLE_UNIT_QUANTITY_MESSAGE,
+} from '@/lib/quantities/entry';
+import {
+  decomposeStock,
   isUsableFactor,
   type PackagingUnit,
   pluralUnit,
@@ -9,6 +15,7 @@ import {
   unitsPart,
 } from '@/lib/quantities/packaging';
 import { typedQuantity } from '@/lib/quantities/typed';
+import { countOfUnit } from './workspace/labels';
 import { productAllowsPartQuantities } from './workspace/units';
 
 // A quantity of one product as people count it: so many of each of its packs.
@@ -30,6 +37,20 @@ export interface StockEntryLine {
 
 /** Of the one line of a product without units. */
 export const PLAIN_STOCK_UOM_ID = '__plain__';
+
+export const PLAIN_UNIT: StockCountUnit = {
+  uomId: PLAIN_STOCK_UOM_ID,
+  name: 'Item',
+  conversionFactor: 1,
+  isBase: true,
+  isFractional: false,
+};
+
+/** What a box leaves over is single items, also where no unit is a single one. */
+export const withSingleItems = <Unit extends PackagingUnit>(units: readonly Unit[]): (Unit | StockCountUnit)[] =>
+  unitsPart(units) || units.some(({ conversionFactor }) => conversionFactor === 1)
+    ? [...units]
+    : [PLAIN_UNIT, ...units];
 
 type StackRow = UnitStackRow & { display_order?: number | null; is_fractional?: boolean };
 
@@ -85,6 +106,28 @@ export function totalBaseFromStockLines(
   return { ok: true, base };
 }
 
+/**
+ * What was counted pack by pack, as it would be typed in the smallest unit, or the first field that its unit doesn't allow.
+ * Each pack is so many of that unit: 24 pieces are a carton, though four places can't hold its 24th.
+ */
+export function countedInSmallestUnit(
+  lines: readonly StockEntryLine[],
+  units: readonly StockCountUnit[],
+): { typed: string; isWholeUnit: boolean } {
+  const part = unitsPart(units);
+  const allowsParts = !part && unitsAllowParts(units);
+  const counts: number[] = [];
+  for (const { uomId, qty } of lines) {
+    const unit = units.find((one) => one.uomId === uomId);
+    if (!unit || qty === '') continue;
+    const count = enteredQuantity(qty);
+    const isWholeUnit = !unit.isFractional && !(allowsParts && unit.conversionFactor === 1);
+    if (count === null || (isWholeUnit && !Number.isInteger(count))) return { typed: qty, isWholeUnit: true };
+    counts.push(inBaseUnits(count, part ? Math.round(unit.conversionFactor / part) : unit.conversionFactor));
+  }
+  return { typed: counts.length > 0 ? String(addBaseQuantities(counts)) : '', isWholeUnit: false };
+}
+
 export const pluralizeUnitName = (name: string | null | undefined, count: number): string =>
   pluralUnit(name?.trim() || 'item', count);
 
@@ -95,13 +138,24 @@ export function unitConversionHint(unit: StockCountUnit, baseName: string | null
 }
 
 /** In which all that lies somewhere is a whole number: the base unit, or the smallest of one that is broken down. */
-export const smallestCountUnit = (units: readonly StockCountUnit[]): StockCountUnit | undefined =>
+const smallestCountUnit = (units: readonly StockCountUnit[]): StockCountUnit | undefined =>
   unitsPart(asPackagingUnits(units)) ? units[0] : units.find(({ isBase }) => isBase);
 
 /** "1,250 pieces" */
 export function formatUnitsTotal(total: number, units: readonly StockCountUnit[]): string {
   const part = unitsPart(asPackagingUnits(units));
   return formatBaseTotal(part ? Math.round(total / part) : total, smallestCountUnit(units)?.name);
+}
+
+/** "2 crates · 6 pc" */
+export function formatInPacks(quantity: number, units: readonly PackagingUnit[], baseUomId?: string | null): string {
+  const { parts, short } = decomposeStock(
+    Math.abs(quantity),
+    units.length > 0 ? withSingleItems(units) : units,
+    baseUomId,
+  );
+  const counts = parts.map(({ qty, shortLabel }) => countOfUnit(qty, shortLabel.replace(`${qty} `, '')));
+  return (quantity < 0 ? '-' : '') + (counts.join(' · ') || short);
 }
 
 /** "1,250 pieces" */

@@ -8,13 +8,13 @@ import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { ChoiceChips } from '@/components/stock/ChoiceChips';
+import { UnitCountFields, useUnitCounts } from '@/components/stock/UnitCountFields';
 import { isOnline } from '@/lib/network';
 import {
   asPackagingUnits,
   buildStockLinesForUnits,
   formatOpeningStockTotal,
   formatUnitsTotal,
-  type StockEntryLine,
   stackToStockCountUnits,
   totalBaseFromStockLines,
 } from '@/lib/stock/count-units';
@@ -31,7 +31,6 @@ import { messageOr } from '@/lib/values/error-message';
 import type { AdjustableProduct } from '@/services/stock/adjustable-product';
 import { adjustFloorStock } from '@/services/stock/floor-adjustment';
 import { useAuthStore } from '@/stores/auth-store';
-import { UnitCountFields } from './UnitCountFields';
 
 const MODES = [
   { value: 'add', label: 'Add' },
@@ -56,11 +55,7 @@ export function StockAdjustmentForm(props: StockAdjustmentFormProps) {
   const network = useNetworkStatus();
   const units = stackToStockCountUnits(stack, product.base_uom_id);
   const [mode, setMode] = useState<AdjustMode>(isOpening ? 'set' : 'remove');
-  const unitIds = units.map(({ uomId }) => uomId).join();
-  const [entered, setEntered] = useState({ unitIds, lines: buildStockLinesForUnits(units) });
-  // A unit that is taken away meanwhile takes its field along: its cartons would count as pieces.
-  const lines = entered.unitIds === unitIds ? entered.lines : buildStockLinesForUnits(units);
-  const setLines = (next: StockEntryLine[]) => setEntered({ unitIds, lines: next });
+  const [lines, setLines] = useUnitCounts(units);
   const [chosenReason, setReason] = useState('');
   const [notes, setNotes] = useState('');
   const [busy, run] = useOneAtATime();

@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
-import { decomposeStock } from '@/lib/quantities/packaging';
+import { formatInPacks } from '@/lib/stock/count-units';
 import type { InventoryGridRow } from '@/lib/stock/grid/row';
-import { countOfUnit } from '@/lib/stock/workspace';
 import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import type { InventoryQtyPlan } from '@/services/stock/grid/qty-plan';
 import { INVENTORY_GRID_TABLES, type InventoryGridQuery, queryInventoryGridPage } from '@/services/stock/grid/queries';
@@ -25,11 +24,7 @@ async function readPage(plan: InventoryQtyPlan, query: InventoryGridQuery) {
   const { items, nextCursor } = await queryInventoryGridPage(plan, query);
   const packs = await getPackagingByProductLocal(items.map(({ id }) => id));
   const rows = items.map((row): LabelledRow => {
-    const inPacks = (quantity: number) => {
-      const { parts, short } = decomposeStock(Math.abs(quantity), packs.get(row.id) ?? [], row.baseUomId);
-      const counts = parts.map(({ qty, shortLabel }) => countOfUnit(qty, shortLabel.replace(`${qty} `, '')));
-      return (quantity < 0 ? '-' : '') + (counts.join(' · ') || short);
-    };
+    const inPacks = (quantity: number) => formatInPacks(quantity, packs.get(row.id) ?? [], row.baseUomId);
     return { ...row, onHandLabel: inPacks(row.displayedQtyBase), thresholdLabel: inPacks(row.lowStockThreshold) };
   });
   return { rows, nextCursor };

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { stackToStockCountUnits, totalBaseFromStockLines } from '../count-units';
+import { countedInSmallestUnit, stackToStockCountUnits, totalBaseFromStockLines } from '../count-units';
 import { resolveActorStockCta } from '../stock-cta';
 import { planWarehouseAdjustment } from '../warehouse-adjustment';
 import type { StockloomProduct } from '../workspace';
@@ -137,6 +137,22 @@ it.each([
   ]);
   const lines = Object.entries(typed).map(([id, qty]) => ({ id, uomId: id, qty }));
   expect(totalBaseFromStockLines(lines, units)).toMatchObject(total);
+});
+
+it.each([
+  [{ pc: 1, crate: 24 }, { crate: '31', pc: '5' }, '749'],
+  [{ pc: 1, crate: 24 }, { crate: '', pc: '1,250' }, '1250'],
+  [{ pc: 1, crate: 24 }, { crate: '', pc: '' }, ''],
+  [{ pc: 1, crate: 24 }, { crate: '2.5', pc: '5' }, '2.5', true],
+  // Four places can't hold one of 24.
+  [{ pc: 0.0417, carton: 1 }, { pc: '23', carton: '2' }, '71'],
+  [{ kg: 1, bag: 2.5 }, { kg: '0.125', bag: '2' }, '5.125'],
+])('counts a warehouse in packs: %j, %j', (sizes, counted, typed, isWholeUnit = false) => {
+  const units = stackToStockCountUnits(
+    Object.entries(sizes).map(([uom_id, conversion_factor]) => ({ uom_id, conversion_factor })),
+  );
+  const lines = Object.entries(counted).map(([id, qty]) => ({ id, uomId: id, qty }));
+  expect(countedInSmallestUnit(lines, units)).toEqual({ typed, isWholeUnit });
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { TextField } from '@/components/kit';
@@ -5,20 +6,22 @@ import { Note } from '@/components/payments/Note';
 import { usePlace } from '@/components/place';
 import { sanitizeQuantityInput } from '@/lib/cart/sell-quantity';
 import {
-  PLAIN_STOCK_UOM_ID,
+  buildStockLinesForUnits,
+  PLAIN_UNIT,
   type StockCountUnit,
   type StockEntryLine,
   unitConversionHint,
 } from '@/lib/stock/count-units';
 import { useThemeColor } from '@/theme/theme-store';
 
-const PLAIN_UNIT: StockCountUnit = {
-  uomId: PLAIN_STOCK_UOM_ID,
-  name: 'Item',
-  conversionFactor: 1,
-  isBase: true,
-  isFractional: false,
-};
+/** What is typed into the fields. */
+export function useUnitCounts(units: readonly StockCountUnit[]) {
+  const unitIds = units.map(({ uomId }) => uomId).join();
+  const [entered, setEntered] = useState({ unitIds, lines: buildStockLinesForUnits(units) });
+  // A unit that is taken away meanwhile takes its field along: its cartons would count as pieces.
+  const lines = entered.unitIds === unitIds ? entered.lines : buildStockLinesForUnits(units);
+  return [lines, (next: StockEntryLine[]) => setEntered({ unitIds, lines: next })] as const;
+}
 
 interface UnitCountFieldsProps {
   units: readonly StockCountUnit[];
