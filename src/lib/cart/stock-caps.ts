@@ -123,9 +123,17 @@ export function keptForOthersMessage(goods: readonly string[]): string {
   return `${goods.join(', ')} ${are} kept for a customer who has paid for ${them}. Sell ${them} all the same?`;
 }
 
-export function takeNowStockShortMessage(shortfalls: readonly Pick<StockShortfall, 'name'>[]): string {
-  const names = shortfalls.map(({ name }) => name).join(', ');
-  return shortfalls.length === 1
-    ? `${names} is out of stock. Remove it or reduce the quantity, or choose Deliver later to book it and pack it when stock arrives.`
-    : `These items are out of stock: ${names}. Remove them or reduce quantities, or choose Deliver later to book them and pack them when stock arrives.`;
+/** `left` says how much of it there is: "6 bales · 4 pc". */
+export function takeNowStockShortMessage(shortfalls: readonly { name: string; left?: string | null }[]): string {
+  const some = shortfalls.flatMap(({ name, left }) => (left ? `${left} of ${name}` : []));
+  const none = shortfalls.flatMap(({ name, left }) => (left ? [] : name));
+  const facts = [
+    some.length > 0 && `Only ${some.join(', ')} in stock.`,
+    none.length === 1 && `${none[0]} is out of stock.`,
+    none.length > 1 && `These items are out of stock: ${none.join(', ')}.`,
+    shortfalls.length === 1
+      ? 'Remove it or reduce the quantity, or choose Deliver later to book it and pack it when stock arrives.'
+      : 'Remove them or reduce quantities, or choose Deliver later to book them and pack them when stock arrives.',
+  ];
+  return facts.filter(Boolean).join(' ');
 }

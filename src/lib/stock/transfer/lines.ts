@@ -6,6 +6,7 @@ import {
   roundBaseQuantity,
 } from '@/lib/quantities/base';
 import {
+  baseUnitsLabel,
   type DraftLine,
   distinctNames,
   type FlatLine,
@@ -16,6 +17,8 @@ import {
   type ProductsById,
   qtyAt,
   type StockBalances,
+  type StockloomProduct,
+  stockHeadline,
   typedBaseQty,
   uomQtyToBase,
 } from '@/lib/stock/workspace';
@@ -61,6 +64,12 @@ export function transferRouteError({ fromPlaceId, toPlaceId }: TransferRoute): s
   return fromPlaceId === toPlaceId ? 'Source and destination must be different.' : null;
 }
 
+/** Whoever typed crates needn't divide. */
+function inPacksAsWell(product: StockloomProduct, available: number): string {
+  const packs = stockHeadline(product, available);
+  return packs === baseUnitsLabel(product, available) ? '' : ` That is ${packs}.`;
+}
+
 export function transferShortageError(
   { fromPlaceId, lines }: TransferDraft,
   products: ProductsById,
@@ -72,7 +81,7 @@ export function transferShortageError(
     const product = products.get(productId);
     if (!exceedsAvailable(moving, available, partTolerance(product?.uoms ?? []))) continue;
     const there = formatObservedQuantity(product ? inLooseUnits(product, available) : available);
-    return `Not enough qty in the source for that line (${there} available).`;
+    return `Not enough qty in the source for that line (${there} available).${product ? inPacksAsWell(product, available) : ''}`;
   }
   return null;
 }

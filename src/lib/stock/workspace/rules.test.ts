@@ -222,7 +222,10 @@ it('leaves of a delivery what goes beyond the one that was posted, whatever its 
 
 it.each([
   [[line('Malt', { crate: 2 })], null],
-  [[line('Malt', { crate: 2 }), line('Malt', { pc: 1 })], 'Not enough qty in the source for that line (24 available).'],
+  [
+    [line('Malt', { crate: 2 }), line('Malt', { pc: 1 })],
+    'Not enough qty in the source for that line (24 available). That is 2 Crates.',
+  ],
   [[line('Malt', { crate: 1.5 })], TRANSFER_WHOLE_UNIT_MESSAGE],
   [[line('', {})], 'Add at least one qty.'],
 ])('checks a transfer: %#', (lines, problem) => {

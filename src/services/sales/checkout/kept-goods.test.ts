@@ -17,6 +17,8 @@ const packed = async () => captureDeliverySaleStock({ storeId, saleId: await ord
 
 const ASKS = { goOn: 'Sell', message: expect.stringMatching(/^2 .*of Cocoa are kept for a customer who has paid/) };
 
+const TOO_FEW = { message: expect.stringMatching(/^Only 24 of Cocoa in stock\. Remove it or reduce/) };
+
 /** Of the 24 tins on the floor, somebody has ordered two and fetches them tomorrow. */
 it.each<[string, () => Promise<unknown>, number, object | null, Partial<CartCheckout>?]>([
   ['there is enough for both', () => order('cash', 4000), 22, null],
@@ -26,6 +28,7 @@ it.each<[string, () => Promise<unknown>, number, object | null, Partial<CartChec
   ['they go on account', () => order('on_account', 0), 23, null],
   ['they have left the shelf', packed, 22, null],
   ['their own customer takes them', () => order('cash', 4000), 23, null, { customerId }],
+  ['there are fewer anyway', () => order('cash', 4000), 25, TOO_FEW],
   ['the sale is an order too', () => order('cash', 4000), 23, null, { fulfillmentMode: 'deliver_later' }],
 ])('asks only before it sells what is kept for another: %s', async (_, place, quantity, answer, checkout = {}) => {
   await place();

@@ -9,7 +9,9 @@ import {
 } from '@/lib/cart/stock-caps';
 import type { CheckoutStop } from '@/lib/checkout/checkout-gate';
 import { FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
-import { formatMovementQuantityLabel, stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
+import { decomposeStock, formatMovementQuantityLabel, stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
+import { formatInPacks } from '@/lib/stock/count-units';
+import { getPackagingToCountIn } from '@/services/catalog/units/packaging';
 import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
 import {
   getLocalAgentBagLocationId,
@@ -70,7 +72,14 @@ async function recheckTill({ storeId, userId }: Seller): Promise<CheckoutStop | 
     console.warn('[registerSale] Live floor stock refresh failed', error);
   }
   const shortfalls = getBlockingStockShortfalls(cart().items, cart());
-  if (shortfalls.length > 0) return { title: 'Out of stock', message: takeNowStockShortMessage(shortfalls) };
+  if (shortfalls.length > 0) {
+    const packs = await getPackagingToCountIn(shortfalls.map(({ productId }) => productId));
+    const told = shortfalls.map(({ productId, name, available }) => {
+      const units = packs.get(productId) ?? [];
+      return { name, left: decomposeStock(available, units).baseTotal > 0 ? formatInPacks(available, units) : null };
+    });
+    return { title: 'Out of stock', message: takeNowStockShortMessage(told) };
+  }
   return isStockAdvisory(cart()) ? null : askAboutKept({ storeId, userId });
 }
 

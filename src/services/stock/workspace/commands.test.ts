@@ -250,7 +250,7 @@ it('refuses what may not be, and moves nothing', async () => {
     TRANSFER_WHOLE_UNIT_MESSAGE,
     'Add at least one qty.',
     'You cannot transfer stock.',
-    'Not enough qty in the source for that line (24 available).',
+    'Not enough qty in the source for that line (24 available). That is 2 boxes.',
     'Source and destination must be different.',
     'Cashiers cannot record opening stock.',
     'Connect to transfer stock.',
