@@ -9,6 +9,7 @@ import type { CostText } from '@/lib/stock/count/variance-page';
 import { type QtyByUom, type StockloomProduct, stockHeadline, uomQtyToBase, withTyped } from '@/lib/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
 import { PrimaryPackQty, SearchableSelect, type SelectOption, UomPackModal, useStockloomStyles } from '../workspace';
+import { useIsJustChosen } from '../workspace/document/parts';
 import { PackFields } from '../workspace/entry/PackFields';
 import {
   countLineSkuHint,
@@ -54,6 +55,7 @@ function varianceOf({ line, product, systemQty, costText }: CountLineProps): Lin
 /** A line on a phone. */
 export function CountLineWell(props: CountLineProps) {
   const { line, product, onChange } = props;
+  const isJustChosen = useIsJustChosen(line.productId);
   const setQuantities = typedInto(props);
   const shared = useStockloomStyles();
   const [arePacksOpen, setPacksOpen] = useState(false);
@@ -75,6 +77,8 @@ export function CountLineWell(props: CountLineProps) {
         </View>
         {product ? (
           <PrimaryPackQty
+            key={product.id}
+            autoFocus={isJustChosen}
             product={product}
             qtyByUom={line.qtyByUom}
             onChange={setQuantities}
@@ -114,6 +118,7 @@ export function CountTableHead() {
 /** A line on a wide window, which has room for a field for every pack. */
 export function CountLineRow(props: CountLineProps) {
   const { line, product } = props;
+  const isJustChosen = useIsJustChosen(line.productId);
   const shared = useStockloomStyles();
   const variance = varianceOf(props);
   const badge = resolveBadgeColors(countVarianceFeedback(variance).tone, useThemeColor());
@@ -128,6 +133,8 @@ export function CountLineRow(props: CountLineProps) {
       <View style={styles.counted}>
         {product ? (
           <PackFields
+            key={product.id}
+            autoFocus={isJustChosen}
             product={product}
             qtyByUom={line.qtyByUom}
             onChange={typedInto(props)}

@@ -1,11 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { primaryReceiveUom } from '@/lib/stock/workspace';
 import { useStockloomStyles } from '../styles';
 import { type PackEntryProps, unitField } from './pack-fields';
 import { QtyInput } from './QtyInput';
 
 /** A field for every pack of the product, side by side, each with its name inside. */
-export function PackFields(entry: PackEntryProps) {
+export function PackFields({ autoFocus, ...entry }: PackEntryProps & { autoFocus?: boolean }) {
   const shared = useStockloomStyles();
   return (
     <View style={styles.fields}>
@@ -16,6 +17,7 @@ export function PackFields(entry: PackEntryProps) {
             fill
             blankWhenZero
             withFractionEntry={false}
+            autoFocus={autoFocus && unit.id === primaryReceiveUom(entry.product).id}
             leading={
               <Text numberOfLines={1} style={[shared.label, styles.name]}>
                 {unit.label}
