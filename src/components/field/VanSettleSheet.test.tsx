@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { PlaceOf } from '@/components/place';
 import type { VanSettleMode } from '@/lib/field/van-counts';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { keptDocuments, writeKeptDocuments } from '@/services/stock/workspace';
@@ -53,6 +54,23 @@ it('tells a van that was loaded by the pack in packs, too', async () => {
   await loadVan(30);
   renderOnDevice(<VanSettleSheet {...{ storeId, holder }} mode="settle" onClose={vi.fn()} onDone={vi.fn()} />);
   expect(await screen.findByText(/^Should be 30/)).toHaveProperty('textContent', 'Should be 30 (2 boxes 6 pcs)');
+});
+
+it.each([
+  [false, 'Should be 1250 · 5 over'],
+  [true, 'Should be 1250 · 1248.745 short'],
+])('reads “1,255” where people pay in francs as what is sold in parts (%s) means it', async (is_fractional, told) => {
+  const single = { id: 'single', product_id: productId, uom_id: pieceId, conversion_factor: 1, is_fractional };
+  server().store.change({}, (write) => write.put('product_uom_stacks', single));
+  await loadVan(1250);
+  const place = { storeId, name: 'Lomé', currencyCode: 'XOF', countryCode: 'TG', timezone: null };
+  renderOnDevice(
+    <PlaceOf place={place}>
+      <VanSettleSheet {...{ storeId, holder }} mode="settle" onClose={vi.fn()} onDone={vi.fn()} />
+    </PlaceOf>,
+  );
+  await type(/, counted$/, '1,255');
+  expect((await screen.findByText(/^Should be 1250/)).textContent?.replace(/ \(.*\)/, '')).toBe(told);
 });
 
 const open = (mode: VanSettleMode = 'settle') =>

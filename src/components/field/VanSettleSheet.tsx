@@ -184,7 +184,8 @@ function CountForm({
             disabled={busy}
             onChange={(typed) => {
               setProblem('');
-              setQuantities({ ...quantities, [line.productId]: typedWeight(typed, currencyCode) });
+              const quantity = line.takesParts ? typedWeight(typed, currencyCode) : typed;
+              setQuantities({ ...quantities, [line.productId]: quantity });
             }}
           />
         ))}

@@ -5,17 +5,20 @@ import { PlaceOf } from '@/components/place';
 import { renderOnDevice } from '@/components/testing';
 import { SupplyRow } from './OrderLines';
 
-it('supplies 1.255 of 5 kg where people pay in francs and type “1,255”, and not all of it', () => {
+it.each([
+  [1.255, 5],
+  [1255, 2000],
+])('supplies %s of %s where people pay in francs and type “1,255”', (quantity, ordered) => {
   const place = { storeId: 'lome', name: 'Lomé', currencyCode: 'XOF', countryCode: 'TG', timezone: null };
   const onChange = vi.fn();
   renderOnDevice(
     <PlaceOf place={place}>
-      <SupplyRow name="Onions" note="5 kg" ordered={5} onChange={onChange} />
+      <SupplyRow name="Onions" note="" ordered={ordered} onChange={onChange} />
     </PlaceOf>,
   );
   const supplied = screen.getByRole('textbox', { name: 'Supplied Onions' });
   fireEvent.change(supplied, { target: { value: '1,255' } });
-  expect(onChange).toHaveBeenCalledWith({ reason: '', quantity: 1.255 });
+  expect(onChange).toHaveBeenCalledWith({ reason: '', quantity });
   fireEvent.change(supplied, { target: { value: '1/2' } });
   expect(onChange).toHaveBeenLastCalledWith({ reason: '', quantity: 0.5 });
 });

@@ -100,6 +100,7 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
         {step('−', 'Decrease', -1)}
         <TypedSupply
           name={name}
+          ordered={ordered}
           quantity={quantity}
           onChange={(typed) => {
             setIsOver(isShort(ordered, typed));
@@ -127,7 +128,17 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
 }
 
 /** Nobody steps from 200 down to 80. */
-function TypedSupply({ name, quantity, onChange }: { name: string; quantity: number; onChange(typed: number): void }) {
+function TypedSupply({
+  name,
+  ordered,
+  quantity,
+  onChange,
+}: {
+  name: string;
+  ordered: number;
+  quantity: number;
+  onChange(typed: number): void;
+}) {
   const { currencyCode } = usePlace();
   const [text, setText] = useState<string | null>(null);
   return (
@@ -137,10 +148,12 @@ function TypedSupply({ name, quantity, onChange }: { name: string; quantity: num
       selectTextOnFocus
       maxLength={9}
       value={text ?? formatItemQuantity(quantity)}
-      onChangeText={(written) => {
-        const typed = typedWeight(written, currencyCode);
+      onChangeText={(typed) => {
         setText(typed);
-        const read = enteredQuantity(typed);
+        const grouped = enteredQuantity(typed);
+        // Where so many weren't ordered, "1,250" is what a scale says.
+        const isWeight = grouped !== null && grouped > ordered;
+        const read = isWeight ? enteredQuantity(typedWeight(typed, currencyCode)) : grouped;
         if (read !== null) onChange(read);
       }}
       onBlur={() => setText(null)}

@@ -82,6 +82,8 @@ export interface VanSettleLine {
   loose?: LooseUnit;
   /** " (15 ctns)": whoever loads by the carton would count cartons. */
   packs?: string;
+  /** Sold by weight or length, in which a comma may be the decimal sign. */
+  takesParts?: boolean;
 }
 
 export interface VanSettleDraft {

@@ -1,6 +1,7 @@
+import { unitsPart } from '@/lib/quantities/packaging';
 import { numberOr } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
-import { getLooseUnitsLocal } from '@/services/catalog/units/packaging';
+import { getPackagingToCountIn } from '@/services/catalog/units/packaging';
 import { requestSync } from '@/services/local-write';
 import { announceStockMoved } from './server-adjustments';
 import { applyServerLocationBalance } from './server-balance';
@@ -17,6 +18,8 @@ export interface IsolationBalanceRow {
   units_per_package: number | null;
   /** Of a stock unit that is broken down: what lies there is counted in it. */
   part: number | null;
+  /** Sold by weight or length. */
+  takesParts: boolean;
 }
 
 export interface IsolationRelease {
@@ -47,9 +50,14 @@ interface ServerAdjustment {
 const depotPath = (storeId: string) => `/stores/${encodeURIComponent(storeId)}/isolation`;
 
 export async function getIsolationBalances(storeId: string): Promise<IsolationBalanceRow[]> {
-  const { data } = await apiClient.get<{ data: Omit<IsolationBalanceRow, 'part'>[] }>(depotPath(storeId));
-  const loose = await getLooseUnitsLocal(data.map((row) => row.product_id));
-  return data.map((row) => ({ ...row, part: loose.get(row.product_id)?.part ?? null }));
+  const { data } = await apiClient.get<{ data: Omit<IsolationBalanceRow, 'part' | 'takesParts'>[] }>(
+    depotPath(storeId),
+  );
+  const packs = await getPackagingToCountIn(data.map((row) => row.product_id));
+  return data.map((row) => {
+    const units = packs.get(row.product_id) ?? [];
+    return { ...row, part: unitsPart(units), takesParts: units.some(({ isFractional }) => isFractional) };
+  });
 }
 
 export async function writeOffIsolationStock(storeId: string, body: IsolationWriteOff) {

@@ -88,7 +88,7 @@ export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: I
           value={typed}
           keyboardType="decimal-pad"
           editable={!busy}
-          onChangeText={(text) => setTyped(typedWeight(text, currencyCode))}
+          onChangeText={(text) => setTyped(row.takesParts ? typedWeight(text, currencyCode) : text)}
         />
         {isWriteOff ? (
           <ChoiceChips label="Reason" value={reasonType} options={REASONS} disabled={busy} onChange={setReasonType} />

@@ -36,7 +36,8 @@ function lineOf(
 ): VanSettleLine {
   const expected = numberOr(told, 0);
   const loose = looseUnitOf(units) ?? undefined;
-  return { productId, name: name || 'Product', expected, loose, packs: inPacksToo(expected, units) };
+  const takesParts = units.some(({ isFractional }) => isFractional);
+  return { productId, name: name || 'Product', expected, loose, packs: inPacksToo(expected, units), takesParts };
 }
 
 /** The rep counts without a line, too. */
