@@ -117,13 +117,11 @@ const ERROR_MESSAGES = new Map([
 export const sellQuantityErrorMessage = (error: string): string =>
   ERROR_MESSAGES.get(error) ?? INVALID_QUANTITY_MESSAGE;
 
-/**
- * A unit that takes parts keeps blanks, so that "1 1/2" can be typed. A whole unit keeps a typed point or comma, so that 2.5
- * is refused and not read as 25.
- */
+/** Blanks stay, so that "1 1/2" can be typed. A whole unit keeps all that as well: 2.5 is refused there, and not read as 25. */
 export function sanitizeQuantityInput(text: string, allowFraction: boolean, currencyCode?: string | null): string {
-  if (allowFraction) return typedWeight(text.replace(/[^\d.,/\s]/g, '').trimStart(), currencyCode);
-  const [whole = '', ...fraction] = text.replace(/[^\d.,]/g, '').split('.');
+  const typed = text.replace(/[^\d.,/\s]/g, '').trimStart();
+  if (allowFraction) return typedWeight(typed, currencyCode);
+  const [whole = '', ...fraction] = typed.split('.');
   return whole.replace(/^0+(?=\d)/, '') + (fraction.length > 0 ? `.${fraction.join('')}` : '');
 }
 

@@ -56,3 +56,17 @@ it.each([
   fireEvent.click(screen.getByRole('button', { name: 'Update' }));
   expect(onUpdate).toHaveBeenCalledWith(quantity);
 });
+
+it.each(['1/2', '1 2/3'])('a whole unit never takes “%s” for many', (typed) => {
+  const onUpdate = vi.fn(() => true);
+  const line = { name: 'Yam', unit: unitOf('Piece', 1), quantity: 1, stockMax: null, unitPriceCents: 70_000 };
+  renderOnDevice(<QuantityEditor {...line} currencyCode="GHS" onUpdate={onUpdate} onClose={() => {}} />);
+  const field = screen.getByRole<HTMLInputElement>('textbox');
+  let value = '';
+  for (const key of typed) {
+    fireEvent.change(field, { target: { value: value + key } });
+    value = field.value;
+  }
+  fireEvent.click(screen.getByRole('button', { name: 'Update' }));
+  expect(onUpdate).not.toHaveBeenCalled();
+});
