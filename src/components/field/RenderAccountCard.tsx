@@ -38,7 +38,8 @@ function OwnCount({ storeId, holder }: { storeId: string; holder: VanHolder }) {
   const { phase, row, hasVan, isDue } = account.data ?? { phase: 'none', row: null, hasVan: true, isDue: false };
   const isWithManager = phase === 'uploading' || phase === 'pending_review';
   const isAgain = phase === 'returned' || phase === 'draft';
-  const news = newsOf(phase, row);
+  // That approval was last week's.
+  const news = isDue && phase === 'confirmed' ? null : newsOf(phase, row);
   return (
     <Card style={styles.card}>
       <SectionHeading inCard>Render account</SectionHeading>

@@ -6,14 +6,17 @@ import type { VanSettleMode } from '@/lib/field/van-counts';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { keptDocuments, writeKeptDocuments } from '@/services/stock/workspace';
 import { sync, withWarehouse } from '@/services/stock/workspace/testing';
+import { insertRow } from '@/services/sync/background-sync/pull/testing';
+import { useAuthStore } from '@/stores/auth-store';
 import { balanceAt, moveStock } from '../../../server/books/stock/stock';
 import { signIn } from '../../../server/test-client';
 import { TINY } from '../../../server/testing';
 import { renderOnDevice } from '../testing';
+import { RenderAccountCard } from './RenderAccountCard';
 import { VanSettleSheet } from './VanSettleSheet';
 
 const server = withWarehouse();
-const { storeId, floorId, rep, owner, products, pieceId, customerId } = TINY;
+const { storeId, floorId, rep, cashier, owner, products, pieceId, customerId } = TINY;
 const productId = products[0].id;
 const holder = { userId: rep.id, displayName: 'Kojo' };
 
@@ -152,4 +155,53 @@ it('begins anew after a settlement whose answer was lost with the application', 
   await waitFor(() => expect(store.all('van_settlements')).toHaveLength(1));
   await restart();
   expect(await screen.findByLabelText(/^Cash counted/)).toHaveProperty('value', '');
+});
+
+it('begins a count that is made again with what it said, but for what was loaded since', async () => {
+  const van = await loadVan(30);
+  server().faults.always(/preview$/, { kind: 'status', status: 503 });
+  const countAgain = () => {
+    cleanup();
+    const onDone = vi.fn();
+    renderOnDevice(<VanSettleSheet {...{ storeId, holder, onDone }} mode="weekly" countId="count" onClose={vi.fn()} />);
+    return onDone;
+  };
+  const onDone = countAgain();
+  await type(/, counted$/, '28');
+  await type(/^Cash counted/, '5');
+  fireEvent.click(screen.getByRole('button', { name: 'Send count' }));
+  await waitFor(() => expect(onDone).toHaveBeenCalled());
+  countAgain();
+  expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '28');
+
+  onTestFinished(() => void vi.useRealTimers());
+  const now = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: now + 7 * 86_400_000 });
+  countAgain();
+  expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '');
+  vi.setSystemTime(now + 1000);
+  await sync();
+  countAgain();
+  expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '28');
+
+  // Sold, and filled up again.
+  vi.setSystemTime(now + 60_000);
+  move('sold', van.id, -6);
+  move('filled', van.id, 6);
+  await sync();
+  countAgain();
+  expect(await screen.findByLabelText(/, counted$/)).toHaveProperty('value', '');
+});
+
+it('no longer tells of the last approval once another count is due', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'agent' }));
+  await sync();
+  const van = { id: 'van', store_id: storeId, location_type: 'agent_bag', is_active: 1, assigned_user_id: cashier.id };
+  await insertRow('inventory_locations', van);
+  const approved = { store_id: storeId, rep_user_id: cashier.id, mode: 'keep', status: 'confirmed' };
+  await insertRow('van_settlements', { id: 'count', ...approved, count_cutoff: '2020-01-01T17:00:00.000Z' });
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Shop', is_active: true } });
+  renderOnDevice(<RenderAccountCard />);
+  await screen.findByText(/^Render day is here/);
+  expect(screen.queryByText(/approved/)).toBeNull();
 });

@@ -24,7 +24,13 @@ import { inParts } from '@/lib/quantities/base';
 import { enteredQuantity } from '@/lib/quantities/entry';
 import { typedWeight } from '@/lib/quantities/typed-weight';
 import { messageOr } from '@/lib/values/error-message';
-import { forceReleaseVan, loadVanSettleDraft, queueOwnVanCount, settleVan } from '@/services/stock/vans';
+import {
+  forceReleaseVan,
+  loadVanSettleDraft,
+  queueOwnVanCount,
+  readCountAgain,
+  settleVan,
+} from '@/services/stock/vans';
 import { keepDocument, loadKeptDocument } from '@/services/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
 import { typedBefore, useKeepVanCount, useVanCountName } from './kept-van-count';
@@ -63,18 +69,25 @@ const WORDS = {
   },
 } as const;
 
+interface Opened {
+  van: VanSettleDraft;
+  /** What the count said that is made again. */
+  countedAgain: Readonly<Record<string, string>>;
+}
+
 /** Counts a van: by its sales rep every week, or by the manager who takes the goods back. */
 export function VanSettleSheet(props: VanSettleSheetProps) {
-  const { storeId, holder, mode, onClose } = props;
+  const { storeId, holder, mode, countId, onClose } = props;
   const keptName = useVanCountName(storeId, holder.userId, mode);
   const draft = useServerData(`van:${storeId}:${holder.userId}:${mode}`, async () => {
     await loadKeptDocument(keptName);
-    return loadVanSettleDraft(storeId, holder.userId, mode);
+    const van = await loadVanSettleDraft(storeId, holder.userId, mode);
+    return { van, countedAgain: countId ? await readCountAgain(countId, van) : {} };
   });
   // What was typed belongs to the figures that the sheet opened with.
-  const [opened, setOpened] = useState<VanSettleDraft>();
+  const [opened, setOpened] = useState<Opened>();
   if (!opened && draft.status === 'ready') setOpened(draft.data);
-  if (opened) return <CountForm {...props} draft={opened} keptName={keptName} />;
+  if (opened) return <CountForm {...props} {...opened} keptName={keptName} />;
   return (
     <Sheet visible title={WORDS[mode].title} onClose={onClose}>
       {draft.status === 'failed' ? (
@@ -100,14 +113,15 @@ function CountForm({
   countId,
   onClose,
   onDone,
-  draft: opened,
+  van: opened,
+  countedAgain,
   keptName,
-}: VanSettleSheetProps & { draft: VanSettleDraft; keptName: string }) {
+}: VanSettleSheetProps & Opened & { keptName: string }) {
   const [draft, setDraft] = useState(opened);
   const [moved, setMoved] = useState<ReadonlyMap<string, number>>(new Map());
   const { money, currencyCode } = useOutletMoney();
   const [id] = useState(() => countId ?? newId());
-  const [before] = useState(() => typedBefore(keptName, opened));
+  const [before] = useState(() => typedBefore(keptName, opened, countedAgain));
   const [quantities, setQuantities] = useState(before.quantities);
   const [cash, setCash] = useState(before.cash);
   const [reason, setReason] = useState(before.reason);
@@ -118,7 +132,9 @@ function CountForm({
   const words = WORDS[mode];
   const { cashExpectedCents: cashExpected } = draft;
   const counted = cash?.trim() ? parseCountedCents(cash) : null;
-  const isTyped = [cash, reason, ...Object.values(quantities)].some((typed) => typed?.trim());
+  const isTyped = [cash, reason, ...(quantities === countedAgain ? [] : Object.values(quantities))].some((typed) =>
+    typed?.trim(),
+  );
   useKeepVanCount(keptName, isTyped ? { quantities, cash, reason } : null, draft);
   const close = async () => {
     if (isTyped && !(await askToDrop('What you have counted is gone then.'))) return;

@@ -33,12 +33,17 @@ export const useVanCountName = (storeId: string, repId: string, mode: VanSettleM
 /**
  * What was typed before, for the figures of now. What has moved since is counted again, and the cash with it, as after a
  * customer's payment, or where nobody knows of one without a line. After another count or settlement, as one whose answer
- * was lost, nothing of it holds.
+ * was lost, nothing of it holds. Then the sheet begins with what the count said that is made again, if there is one.
  */
-export function typedBefore(name: string, draft: VanSettleDraft): TypedVanCount {
+export function typedBefore(
+  name: string,
+  draft: VanSettleDraft,
+  countedAgain: TypedVanCount['quantities'],
+): TypedVanCount {
+  const begin = { ...BLANK, quantities: countedAgain };
   const kept = { ...BLANK, ...keptDocuments.getState()[name] };
-  if (kept.vanId !== draft.vanId || kept.lastCountId !== draft.lastCountId) return BLANK;
-  if (Date.now() - kept.keptAt > HOLDS_MS) return BLANK;
+  if (kept.vanId !== draft.vanId || kept.lastCountId !== draft.lastCountId) return begin;
+  if (Date.now() - kept.keptAt > HOLDS_MS) return begin;
   const moved = movedSince(kept.lines, draft.lines);
   const quantities = Object.entries(kept.quantities).filter(([productId]) => !moved.has(productId));
   const { cashExpectedCents } = draft;

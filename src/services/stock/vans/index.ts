@@ -19,5 +19,5 @@ export {
   refreshOwnVanCount,
 } from './own-count';
 export { approveVanCount, listVanCounts, sendVanCountBack, type VanCountReview } from './reviews';
-export { loadVanSettleDraft } from './settle-draft';
+export { loadVanSettleDraft, readCountAgain } from './settle-draft';
 export { forceReleaseVan, previewVanSettlement, settleVan } from './settlements';

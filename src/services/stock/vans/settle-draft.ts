@@ -1,5 +1,7 @@
 import { withLocalDb } from '@/db';
-import type { VanSettleDraft, VanSettleLine, VanSettleMode } from '@/lib/field/van-counts';
+import { onServerClock } from '@/lib/api/server-clock';
+import { movedSince, type VanSettleDraft, type VanSettleLine, type VanSettleMode } from '@/lib/field/van-counts';
+import { formatObservedQuantity, inParts } from '@/lib/quantities/base';
 import { inPacksToo, looseUnitOf, type PackagingUnit, stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import { numberOr } from '@/lib/values/server-row';
 import { getPackagingToCountIn } from '@/services/catalog/units/packaging';
@@ -22,6 +24,49 @@ export async function loadVanSettleDraft(
   if (!van) throw new Error('This person has no Van Inventory assigned.');
   const { lines, ...preview } = await previewVanSettlement(storeId, van.id, repUserId);
   return { ...preview, vanId: van.id, vanName: van.name || 'Van', lines: byName(lines.map(asTold)) };
+}
+
+/** Not until the next week's count. */
+const HOLDS_MS = 6 * 86_400_000;
+
+/**
+ * What a count said that is made again, by product, as it would be typed. What has moved since is left out, also where as
+ * much came as had gone: the van was sold from and loaded, and may hold anything.
+ */
+export async function readCountAgain(
+  countId: string,
+  { vanId, lines }: Pick<VanSettleDraft, 'vanId' | 'lines'>,
+): Promise<Record<string, string>> {
+  return withLocalDb(async (db) => {
+    const count = await db.getFirstAsync<{ store_id: string; count_cutoff: string | null }>(
+      'SELECT store_id, count_cutoff FROM van_settlements WHERE id = ? AND location_id = ?',
+      [countId, vanId],
+    );
+    const cutoff = Date.parse(count?.count_cutoff ?? '');
+    if (!count || !(Date.now() - cutoff < HOLDS_MS)) return {};
+    const said = await db.getAllAsync<{ product_id: string; expected: number; counted: number }>(
+      'SELECT product_id, expected, counted FROM van_settlement_lines WHERE settlement_id = ? AND deleted_at IS NULL',
+      [countId],
+    );
+    // What others moved has the server's time, and what was sold here this device's.
+    const since = new Date(Math.min(cutoff, onServerClock(cutoff))).toISOString();
+    const moves = await db.getAllAsync<{ product_id: string }>(
+      `SELECT DISTINCT product_id FROM inventory_adjustments
+       WHERE store_id = ? AND location_id = ? AND created_at > ? AND quantity_change != 0`,
+      [count.store_id, vanId, since],
+    );
+    const then = lines.map((line) => ({
+      ...line,
+      expected: said.find(({ product_id }) => product_id === line.productId)?.expected ?? 0,
+    }));
+    const moved = new Set([...moves.map((move) => move.product_id), ...movedSince(then, lines).keys()]);
+    return Object.fromEntries(
+      said.flatMap(({ product_id: id, counted }) => {
+        const line = lines.find(({ productId }) => productId === id);
+        return line && !moved.has(id) ? [[id, formatObservedQuantity(inParts(counted, line.loose?.part))]] : [];
+      }),
+    );
+  });
 }
 
 const byName = (lines: VanSettleLine[]) => lines.sort((a, b) => a.name.localeCompare(b.name));
