@@ -136,6 +136,8 @@ it('keeps what was counted in the evening until the morning, and not until the c
   open();
   await type(/, counted$/, '28');
   const hours = async (passed: number) => {
+    // What it keeps as it opens has the time of then.
+    cleanup();
     vi.setSystemTime(Date.now() + passed * 3_600_000);
     await restart();
     return screen.findByLabelText(/, counted$/);

@@ -2,6 +2,7 @@ import { formatObservedQuantity, partTolerance, roundBaseQuantity } from '@/lib/
 import {
   confirmEntryQuantity,
   type EntryRefusal,
+  enteredQuantity,
   FRACTION_MESSAGE,
   INVALID_QUANTITY_MESSAGE,
   TOO_SMALL_MESSAGE,
@@ -14,7 +15,7 @@ import {
   QUANTITY_TOLERANCE as TOLERANCE,
   unitsPart,
 } from '@/lib/quantities/packaging';
-import { plainQuantityText, typedQuantity } from '@/lib/quantities/typed';
+import { plainQuantityText } from '@/lib/quantities/typed';
 import { typedWeight } from '@/lib/quantities/typed-weight';
 import { numberOr } from '@/lib/values/server-row';
 import { FRACTIONAL_STEP, quantityStep, type SellUnit } from './unit-quantity';
@@ -148,7 +149,7 @@ export function quantityDraftChange(
   const isNone = draft === '' || Number(plainQuantityText(draft)) === 0;
   return {
     draft,
-    stored: isNone ? 0 : entry.error === 'whole_only' ? (typedQuantity(draft) ?? Number.NaN) : Number.NaN,
+    stored: isNone ? 0 : entry.error === 'whole_only' ? (enteredQuantity(draft) ?? Number.NaN) : Number.NaN,
   };
 }
 

@@ -25,5 +25,6 @@ it.each([
 
 it('keeps a comma in a whole unit too, so that 2,5 is refused and not read as 25', () => {
   expect(quantityDraftChange('2,5', false)).toEqual({ draft: '2,5', stored: 2.5 });
+  expect(quantityDraftChange('1 1/2', false)).toEqual({ draft: '1 1/2', stored: 1.5 });
   expect(parseSellQuantityInput('2,5', { conversion_factor: 1 })).toMatchObject({ ok: false, error: 'whole_only' });
 });
