@@ -35,7 +35,8 @@ async function answer(request: IncomingMessage, response: ServerResponse, site: 
   const path = (request.url ?? '/').split('?')[0] ?? '/';
   if ([answerCardPage, answerStorefrontPage, answerJoinPage].some((page) => page(path, response))) return;
   if (site.media?.answer(request, response, path)) return;
-  const opensPage = request.headers.accept?.includes('text/html') ?? false;
+  // Whoever opens the server's health in a browser asks for that, and must not start the application beside it.
+  const opensPage = path !== '/healthz' && (request.headers.accept?.includes('text/html') ?? false);
   if ((opensPage || !site.routes.hasFamily(path)) && site.web?.answer(request, response, path)) return;
   await answerApi(request, response, site);
 }

@@ -50,6 +50,7 @@ it.each([
     'application/json',
     { status: 401, type: 'application/json; charset=utf-8' },
   ],
+  ['the server’s health, also to a browser', '/healthz', PAGE, { status: 200, body: '{"status":"ok"}' }],
   ['an unknown call', '/stores/1/nothing', '*/*', { status: 404, type: 'application/json; charset=utf-8' }],
   ['a hashed file', `/${HASHED}`, '*/*', { status: 200, body: '1', cache: 'public, max-age=31536000, immutable' }],
   ['WebAssembly', '/sqlite.wasm', '*/*', { status: 200, type: 'application/wasm', cache: 'no-cache' }],
