@@ -3,8 +3,9 @@ import { spawn } from 'node:child_process';
 import { main } from '../server/main';
 import { tool } from './tool';
 
-const PORT = process.env.PORT ?? '3001';
-await main(['--port', PORT, ...process.argv.slice(2)]);
+const address = await main(['--port', process.env.PORT ?? '3001', ...process.argv.slice(2)]);
+// Without a server of its own, the page would work on the data of whoever has that port.
+if (!address) process.exit();
 
 const metro = spawn(...tool('expo', 'start', '--web'), {
   stdio: 'inherit',
@@ -14,7 +15,7 @@ const metro = spawn(...tool('expo', 'start', '--web'), {
     EXPO_NO_TELEMETRY: '1',
     // Or every start rewrites tsconfig.json.
     EXPO_NO_TYPESCRIPT_SETUP: '1',
-    EXPO_PUBLIC_API_URL: `http://localhost:${PORT}`,
+    EXPO_PUBLIC_API_URL: address,
   },
 });
 metro.on('exit', (code) => process.exit(code ?? 0));

@@ -13,8 +13,8 @@ const HELP = `The local server.
   --fresh           forget that data and begin with a new demo merchant
   --web <folder>    also serve the exported web application from this folder`;
 
-/** Starts the server as its command line says, and tells how to sign in. */
-export async function main(args: string[]): Promise<void> {
+/** Starts the server as its command line says, and tells how to sign in. Gives its address, or null where none runs. */
+export async function main(args: string[]): Promise<string | null> {
   const { values } = parseArgs({
     args,
     options: {
@@ -26,7 +26,10 @@ export async function main(args: string[]): Promise<void> {
       help: { type: 'boolean', default: false },
     },
   });
-  if (values.help) return console.log(HELP);
+  if (values.help) {
+    console.log(HELP);
+    return null;
+  }
   const port = Number(values.port);
   if (!Number.isInteger(port) || port < 0 || port > 65535) return giveUp(`"${values.port}" is no port number.`);
 
@@ -50,10 +53,11 @@ export async function main(args: string[]): Promise<void> {
     const stop = () => void server.stop().then(() => process.exit(0));
     process.once('SIGINT', stop);
     process.once('SIGTERM', stop);
+    return address;
   } catch (error) {
     const isTaken = error instanceof Error && 'code' in error && error.code === 'EADDRINUSE';
     if (isTaken) return giveUp(`Port ${port} is in use. Stop the other program, or choose another: --port ${port + 1}`);
-    giveUp(error instanceof Error ? error.message : String(error));
+    return giveUp(error instanceof Error ? error.message : String(error));
   }
 }
 
@@ -75,9 +79,10 @@ function tellOthers(port: string): void {
 /** "+233240000001" as people in Ghana write it: "024 000 0001". */
 const spoken = (phone: string) => phone.replace(/^\+233(\d\d)(\d{3})(\d{4})$/, '0$1 $2 $3');
 
-function giveUp(message: string): void {
+function giveUp(message: string): null {
   console.error(message);
   process.exitCode = 1;
+  return null;
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await main(process.argv.slice(2));
