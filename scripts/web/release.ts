@@ -28,9 +28,11 @@ export async function finishRelease(folder: string, sources: readonly string[]):
 export function sealRelease(folder: string): void {
   const worker = join(folder, 'service-worker.js');
   rmSync(worker, { force: true });
-  const paths = filesIn(folder).filter(
-    (path) => !/\.map$|^\/(index\.html|metadata\.json|\.sources|product_mock_\w\.html)$/.test(path),
-  );
+  const hasCollector = Boolean(process.env.EXPO_PUBLIC_ERROR_REPORT_URL?.trim());
+  const paths = filesIn(folder)
+    .filter((path) => !/\.map$|^\/(index\.html|metadata\.json|\.sources|product_mock_\w\.html)$/.test(path))
+    // Nothing loads it where errors are reported to nobody.
+    .filter((path) => hasCollector || !/error-collector-\w+\.js$/.test(path));
   const files = Object.fromEntries(paths.map((path) => [path, hashOf(readFileSync(join(folder, path)))]));
   const page = join(folder, 'index.html');
   const html = readFileSync(page, 'utf8').replace(/ data-release="\w*"/, '');
