@@ -52,6 +52,10 @@ it('says what became of a refused sale, and sends it again', async () => {
     refusal: 'The shop is closed.',
     labels: ['Try sending again'],
   });
+  expect([sale.why, (await only(manager)).why]).toEqual([
+    expect.stringMatching(/ask a manager\.$/),
+    expect.stringMatching(/tell support by “Report a problem” in Settings\.$/),
+  ]);
   expect(await sale.choose('Try sending again')).toEqual({ tone: 'success', text: '1 change uploaded.' });
   expect(sync).toHaveBeenCalledOnce();
   expect(await readRow(id)).toMatchObject({ sync_status: 'pending', push_attempts: 0, last_error: null });

@@ -10,6 +10,7 @@ import {
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { CATALOG_PERMISSION_DENIED_MESSAGE, type OutboundStatusItem, syncService } from '@/services/sync/outbox';
 import {
+  ASK_A_MANAGER,
   discardUploadConfirmBody,
   HELD_FOR_OTHER_OUTLET_COPY,
   isListingCode,
@@ -95,6 +96,7 @@ async function readOrphanPayments(): Promise<Map<string, OrphanPaymentDetails>> 
   return new Map(review.flatMap(({ id, orphanPayment }) => (orphanPayment ? [[id, orphanPayment]] : [])));
 }
 
+const TELL_SUPPORT = 'tell support by “Report a problem” in Settings.';
 const SENT: SyncAnswer = { tone: 'info', text: 'This change is on its way already.' };
 
 function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: QueueViewer): StoppedChange {
@@ -103,7 +105,8 @@ function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: Qu
   if (isHeldForOtherOutlet(item)) {
     return { ...change, where: null, why: HELD_FOR_OTHER_OUTLET_COPY, refusal: null, choices: [] };
   }
-  const { where, why } = hold;
+  const { where } = hold;
+  const why = canKeepDeviceCopy(viewer.role) ? hold.why.replace(ASK_A_MANAGER, TELL_SUPPORT) : hold.why;
   if (hold.competes) {
     const advice = canKeepDeviceCopy(viewer.role) ? '' : ' An owner or manager can sign in here and decide.';
     return { ...change, where, why: why + advice, refusal: null, choices: [], competes: true, storeId: item.storeId };

@@ -150,6 +150,9 @@ export interface StoppedUpload {
   competes?: true;
 }
 
+/** What a sale comes to that the server goes on refusing. A manager needs another way on. */
+export const ASK_A_MANAGER = 'ask a manager.';
+
 const ONLY_HERE = 'This change is still only on this phone.';
 const SAVED_ONLINE = 'Online already has a saved copy.';
 const CHEQUE_UNVERIFIED = 'Whether this cheque clear saved online is unverified.';
@@ -184,7 +187,7 @@ export function explainStoppedUpload(
       ? 'Its cashier had no access any more. The owner can send it.'
       : says('over the credit limit')
         ? 'Have a manager raise the customer’s credit limit, or take a payment from them. Then send it again.'
-        : 'Try sending it again; if it keeps stopping, ask a manager.';
+        : `Try sending it again; if it keeps stopping, ${ASK_A_MANAGER}`;
     return {
       where: 'This sale or charge is still only on this phone.',
       why: `Online refused it, so it was not saved there. ${way}`,
