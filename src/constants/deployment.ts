@@ -54,7 +54,7 @@ export const IMAGE_HOST_PUBLIC_KEY = process.env.EXPO_PUBLIC_IMAGE_HOST_PUBLIC_K
 export const PRODUCTION_WEB_ORIGIN = process.env.EXPO_PUBLIC_PRODUCTION_WEB_ORIGIN || 'https://app.vesk.example';
 export const STAGING_WEB_ORIGIN = process.env.EXPO_PUBLIC_STAGING_WEB_ORIGIN || `https://app.${STAGING_DOMAIN}`;
 
-/** Where people get the application by hand; blank means `/download` of the web app. */
+/** Where people get the application by hand; blank means `/download` of the web app, on Android the package itself. */
 export const DOWNLOAD_PAGE_URL = process.env.EXPO_PUBLIC_DOWNLOAD_PAGE_URL ?? '';
 /** The list of the newest releases; blank means `/versions.json` of the REST server. */
 export const VERSIONS_JSON_URL = process.env.EXPO_PUBLIC_VERSIONS_JSON_URL ?? '';

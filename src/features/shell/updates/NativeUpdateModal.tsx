@@ -4,11 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { Button, resolveButtonColors } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
-import {
-  isPackageMissing,
-  isResumableUpdateError,
-  isTransientDownloadInterruption,
-} from '@/services/device/app-updates/apk';
+import { isResumableUpdateError, isTransientDownloadInterruption } from '@/services/device/app-updates/apk';
 import type { ReinstallInfo } from '@/services/device/app-updates/update-service';
 import { formatBytes } from '@/services/device/device-storage';
 import type { ApkDownloadProgress } from '@/stores/apk-download-store';
@@ -36,7 +32,7 @@ interface NativeUpdateModalProps {
 /** Offers a new package and follows its download. While that runs, the only way out is to cancel it. */
 export function NativeUpdateModal({ visible, updateInfo, onDismiss, onUpdateComplete }: NativeUpdateModalProps) {
   const colors = useThemeColor();
-  const { stage, progress, problem, start, cancel, openDownloadPage } = usePackageUpdate(updateInfo, onUpdateComplete);
+  const { stage, progress, problem, start, cancel, downloadManually } = usePackageUpdate(updateInfo, onUpdateComplete);
   const isOffer = stage === 'offer';
   const { title, message } = problem ? { title: 'Update not finished', message: adviceFor(problem) } : TEXTS[stage];
 
@@ -66,7 +62,7 @@ export function NativeUpdateModal({ visible, updateInfo, onDismiss, onUpdateComp
           ) : null}
           {message ? <Text style={[styles.message, { color: colors.neutral }]}>{message}</Text> : null}
           {isOffer ? (
-            <Release info={updateInfo} onDownloadManually={() => void openDownloadPage()} />
+            <Release info={updateInfo} onDownloadManually={() => void downloadManually()} />
           ) : (
             <Progress progress={progress} isWhole={stage === 'installing'} />
           )}
@@ -92,7 +88,6 @@ export function NativeUpdateModal({ visible, updateInfo, onDismiss, onUpdateComp
 
 /** What the network reports is seldom a word that a cashier can act on. The download's own failures say enough. */
 function adviceFor(problem: string): string {
-  if (isPackageMissing(problem)) return 'Try again later, or download it manually.';
   if (isResumableUpdateError(problem) || !isTransientDownloadInterruption(problem)) return '';
   return 'Check your connection. The download goes on from where it stopped.';
 }

@@ -11,7 +11,7 @@ import { FONT_SIZE } from '@/theme/type-scale';
 import { DownloadBar } from './DownloadBar';
 
 const KEEP_INSTALLED =
-  'Do not uninstall the app — that deletes uploads that have not reached the cloud yet. If install fails or the old version comes back, reopen the app and tap Fix my device (it backs up pending uploads first).';
+  'Do not uninstall the app — that deletes uploads that have not reached the cloud yet. If install fails or the old version comes back, reopen the app and tap Update now (it backs up pending uploads first).';
 
 interface UpdateRequiredGateProps {
   latestVersion?: string;

@@ -4,6 +4,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { registerActionSheet } from '@/components/overlays/alerts';
 import { renderOnDevice } from '@/components/testing';
 import { APP_VERSION } from '@/constants/version';
+import { links } from '@/platform/links';
 import { apkUpdateService } from '@/services/device/app-updates/apk';
 import { updateService } from '@/services/device/app-updates/update-service';
 import { withSignedInCashier } from '@/services/session/testing';
@@ -127,6 +128,15 @@ describe('the dialog', () => {
     expect(useAuthStore.getState().isAuthenticated).toBe(true);
   });
 
+  it('gives the browser the package that somebody downloads by hand', async () => {
+    publish();
+    const open = vi.spyOn(links, 'open').mockResolvedValue();
+    renderOnDevice(<NativeUpdatePrompt pathname="/" />);
+    setAppState('active');
+    fireEvent.click(await screen.findByRole('link', { name: 'Download manually' }));
+    await waitFor(() => expect(open).toHaveBeenCalledWith(`${host().url}/latest`));
+  });
+
   it('stays from the first tap on, though a sale turns up behind it', async () => {
     publish();
     host().stallAt = 600_000;
@@ -174,6 +184,7 @@ describe('the gate’s screen', () => {
   it('starts once for two taps, tells why that failed, and lets the person try again', async () => {
     const onUpdate = vi.fn().mockRejectedValue(new Error('No space left'));
     renderOnDevice(<UpdateRequiredGate onUpdate={onUpdate} />);
+    screen.getByText(/reopen the app and tap Update now/);
     const button = screen.getByRole('button', { name: 'Update the app now' });
     fireEvent.click(button);
     fireEvent.click(button);

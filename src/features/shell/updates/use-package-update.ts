@@ -1,6 +1,14 @@
 import { useState } from 'react';
 import { mayLeavePage } from '@/components/navigation/safe-back';
-import { apkUpdateService, DOWNLOAD_CANCELLED } from '@/services/device/app-updates/apk';
+import { DOWNLOAD_PAGE_URL } from '@/constants/deployment';
+import { links } from '@/platform/links';
+import {
+  apkUpdateService,
+  DOWNLOAD_CANCELLED,
+  findPackageUrl,
+  isPackageMissing,
+  NOT_THERE_YET,
+} from '@/services/device/app-updates/apk';
 import { type ReinstallInfo, updateService } from '@/services/device/app-updates/update-service';
 import { isDownloadUnderWay, useApkDownloadStore } from '@/stores/apk-download-store';
 
@@ -15,12 +23,17 @@ export function usePackageUpdate(release: ReinstallInfo, onInstallerOpened: () =
   const isUnderWay = isDownloadUnderWay(phase);
   if (isUnderWay && step === 'preparing') setStep('installing');
 
-  const openDownloadPage = async () => {
-    if (await mayLeavePage()) await updateService.openDownloadPage(true);
+  /** In the browser: the page that the build names, else the package itself. */
+  const downloadManually = async () => {
+    if (!(await mayLeavePage())) return;
+    if (DOWNLOAD_PAGE_URL) return updateService.openDownloadPage(true);
+    const url = await findPackageUrl(release.downloadUrl);
+    if (!url) return setProblem(NOT_THERE_YET);
+    await links.open(url).catch(() => setProblem(NOT_THERE_YET));
   };
 
   const start = async () => {
-    if (!apkUpdateService.isSupported()) return openDownloadPage();
+    if (!apkUpdateService.isSupported()) return downloadManually();
     if (!(await mayLeavePage())) return;
     setProblem('');
     setStep('preparing');
@@ -28,7 +41,7 @@ export function usePackageUpdate(release: ReinstallInfo, onInstallerOpened: () =
     if (!result.success && result.error === DOWNLOAD_CANCELLED) return;
     setStep('offer');
     if (result.success) onInstallerOpened();
-    else setProblem(result.error);
+    else setProblem(isPackageMissing(result.error) ? NOT_THERE_YET : result.error);
   };
 
   const cancel = () => {
@@ -37,5 +50,5 @@ export function usePackageUpdate(release: ReinstallInfo, onInstallerOpened: () =
   };
 
   const stage: UpdateStage = isUnderWay ? phase : step;
-  return { stage, progress: isUnderWay ? progress : null, problem, start, cancel, openDownloadPage };
+  return { stage, progress: isUnderWay ? progress : null, problem, start, cancel, downloadManually };
 }

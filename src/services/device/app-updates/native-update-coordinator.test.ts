@@ -17,6 +17,10 @@ import type { UpdateCheckResult } from './types';
 
 vi.mock('@/platform/app/android-package', () => import('../../../../test/android/package-device'));
 vi.mock('@/platform/app/app-state', () => import('../../../../test/android/package-device'));
+const build = vi.hoisted(() => ({ DOWNLOAD_PAGE_URL: '' }));
+vi.mock('@/constants/deployment', async (original) =>
+  Object.assign(build, { ...(await original<object>()), ...build }),
+);
 
 withPhone();
 const server = withSignedInCashier();
@@ -30,6 +34,7 @@ beforeEach(() => {
 afterEach(() => {
   Object.assign(overTheAir, WITHOUT_UPDATE_SERVER);
   provideTill(null);
+  build.DOWNLOAD_PAGE_URL = '';
 });
 
 const publish = (apkUrl?: string) => Object.assign(server().release, { version: '99.0.0', forceUpdate: true, apkUrl });
@@ -88,11 +93,20 @@ it('asks first where the caller shows no progress', async () => {
 it.each([
   ['names no package', () => undefined],
   ['names one that is gone', () => `${host().url}/gone.apk`],
-])('opens the download page when the release %s', async (_what, apkUrl) => {
+])('leads to no page that isn’t there, and signs nobody out, when the release %s', async (_what, apkUrl) => {
   publish(apkUrl());
   const open = vi.spyOn(links, 'open').mockResolvedValue();
+  await expect(applyAtTheGate()).rejects.toThrow('can’t be downloaded yet');
+  expect(open).not.toHaveBeenCalled();
+  expect(useAuthStore.getState().isAuthenticated).toBe(true);
+});
+
+it('opens the download page of a build that names one, when the package is missing', async () => {
+  publish();
+  build.DOWNLOAD_PAGE_URL = 'https://till.example/get';
+  const open = vi.spyOn(links, 'open').mockResolvedValue();
   await expect(applyAtTheGate()).rejects.toThrow('Opened the download page in your browser.');
-  expect(open).toHaveBeenCalledWith(expect.stringContaining('?reinstall=true'));
+  expect(open).toHaveBeenCalledWith('https://till.example/get?reinstall=true');
 });
 
 it('reloads with a bundle where the package can stay', async () => {

@@ -1,7 +1,8 @@
+import { DOWNLOAD_PAGE_URL } from '@/constants/deployment';
 import { getVersionInfo } from '@/lib/diagnostics/version-info';
 import { subscribeToAppState } from '@/platform/app/app-state';
 import { type ApkDownloadStatus, isDownloadUnderWay } from '@/stores/apk-download-store';
-import { apkUpdateService, isPackageMissing } from './apk';
+import { apkUpdateService, isPackageMissing, NOT_THERE_YET } from './apk';
 import { blocksUpdate, FINISH_SALE_TITLE, OPEN_SALE_TEXT } from './open-sale';
 import type { AppReleasePolicy } from './release-policy';
 import type { ApplyUpdateOptions, UpdateCheckResult } from './types';
@@ -143,6 +144,8 @@ async function replacePackage(release: ReinstallInfo, onProgress: ApplyUpdateOpt
     if (result.success) return;
     if (!isPackageMissing(result.error)) throw new Error(result.error);
   }
+  // Opening a page signs the person out, and only one that the build names is sure to be there.
+  if (!DOWNLOAD_PAGE_URL) throw new Error(NOT_THERE_YET);
   await updateService.openDownloadPage(true);
   throw new Error(OPENED_PAGE);
 }

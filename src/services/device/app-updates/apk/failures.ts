@@ -3,6 +3,8 @@
 export const CORRUPT_APK_USER_MESSAGE = 'The update file was incomplete or corrupted. Tap Update to download it again.';
 export const DOWNLOAD_CANCELLED = 'Download cancelled';
 export const NO_APK_AVAILABLE = 'No APK available for this channel';
+/** For a person, where `isPackageMissing`. */
+export const NOT_THERE_YET = 'This version can’t be downloaded yet. Contact support, and try again later.';
 
 export interface Failure {
   success: false;

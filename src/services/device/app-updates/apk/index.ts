@@ -13,7 +13,9 @@ export {
   isPackageMissing,
   isResumableUpdateError,
   isTransientDownloadInterruption,
+  NOT_THERE_YET,
 } from './failures';
+export { findPackageUrl };
 
 type Release = Pick<ReinstallInfo, 'latestVersion' | 'releaseNotes'> & { downloadUrl?: string };
 
