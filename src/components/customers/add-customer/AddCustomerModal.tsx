@@ -124,6 +124,7 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onLeave, 
           storeId={storeId}
           isPinRequired={customerPinRequiredForCreate(role, isField)}
           mayManageCredit={mayManageCredit}
+          maySwitchOn={can('customers', 'update') && !isSalesRepJob(role)}
           mayAssignOwner={role !== null && !isSalesRepJob(role) && salesReps.length > 0}
           showsMore={showsMore}
           onShowMore={() => setShowsMore(true)}
