@@ -77,6 +77,8 @@ export async function listLocalBagStock(storeId: string, userId: string): Promis
   return bag ? listLocalBagStockByLocationId(storeId, bag.id) : [];
 }
 
+const NO_BAG: AgentBag = { bag: null, items: [] };
+
 const bagPath = (storeId: string, bagId: string) =>
   `/stores/${encodeURIComponent(storeId)}/agent-bags/${encodeURIComponent(bagId)}`;
 
@@ -86,9 +88,10 @@ async function fetchBag(path: string, options: ApiRequestOptions = {}): Promise<
   try {
     const quietly = { ...options, suppressExpectedNotFoundLog: true };
     const answer = await apiClient.get<{ data?: AgentBag } | undefined>(path, undefined, quietly);
-    return answer?.data ?? null;
+    // An answer without content (204) says that there is none, as a 404 does.
+    return answer ? (answer.data ?? null) : NO_BAG;
   } catch (error) {
-    if (refusedWith(error, 404)) return { bag: null, items: [] };
+    if (refusedWith(error, 404)) return NO_BAG;
     throw error;
   }
 }
