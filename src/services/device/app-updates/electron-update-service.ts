@@ -75,7 +75,7 @@ export class ElectronUpdateService {
     if (await this.#shell.getInstaller(options)) {
       // A download takes minutes: somebody may have signed in again and begun to sell.
       this.assertNoOpenSale();
-      return this.#shell.install();
+      return this.#shell.install(options.onRestart);
     }
     if (this.#lastPolicy?.updateAvailable) {
       await links.open(getDownloadPageUrl(true));

@@ -54,9 +54,10 @@ export class ShellUpdater {
     return true;
   }
 
-  async install(): Promise<void> {
+  async install(onRestart = () => {}): Promise<void> {
     const bridge = getElectronApi();
     if (!bridge?.installUpdate) throw new Error(CANNOT_INSTALL);
+    onRestart();
     await bridge.installUpdate();
   }
 

@@ -19,6 +19,8 @@ export interface ApplyUpdateOptions {
   requiredUpdate?: boolean;
   /** `progress` is a fraction. */
   onProgress?: (report: { progress: number }) => void;
+  /** In the desktop shell: the installer is about to end the application. */
+  onRestart?: () => void;
 }
 
 /** How the application becomes a newer one on this target. */

@@ -52,7 +52,7 @@ export async function refreshWebAppFiles(onRestart = () => {}): Promise<void> {
   if (runtime === 'native') return reloadWithNewestBundle(onRestart);
   if (runtime === 'web-electron') {
     const { electronUpdateService } = await import('@/services/device/app-updates/electron-update-service');
-    return electronUpdateService.applyUpdate();
+    return electronUpdateService.applyUpdate({ onRestart });
   }
   const { pwaUpdateService } = await import('@/services/device/app-updates/pwa-update-service');
   if (!(await pwaUpdateService.checkForUpdate()).updateAvailable) throw new Error(appUpdateText());
