@@ -5,7 +5,8 @@ import { DAY, type Shop, sell, type Trade } from './trade';
 
 // What makes a register worth looking at: offers, prices of its own, shelves that run out, a partner.
 
-const OFFERS = { 'Adom jasmine rice 5 kg': 10, 'Air freshener 300 ml': 20, 'Akoma milk powder 400 g': 15 };
+// Less than a pack saves, and than the co-op's members do.
+const OFFERS = { 'Adom jasmine rice 5 kg': 5, 'Air freshener 300 ml': 5, 'Akoma milk powder 400 g': 5 };
 const CORNER_PRICES = { 'Aburi spring water 500 ml': 300, 'Kola Star 500 ml': 850, 'Butter bread 1 loaf': 1700 };
 const LEFT_ON_THE_SHELF = {
   'Aluminium foil 8 m': 0,
@@ -30,7 +31,7 @@ export function startOffers({ store, write }: Trade, shop: Shop): void {
   for (const [product, percent] of named(shop, OFFERS)) {
     write.put('products', {
       id: product.id,
-      discount_price_cents: less(product.price, percent),
+      discount_price_cents: Math.round((product.price * (100 - percent)) / 100),
       discount_percentage: percent,
       discount_start_date: now.toISOString(),
       discount_end_date: new Date(now.getTime() + 60 * DAY).toISOString(),
