@@ -34,7 +34,7 @@ function withKey(method: HttpMethod, path: string, headers: Headers): Headers {
 
 /**
  * The one client of the REST server. Paths are relative to the API's base address. A call gives the parsed JSON body,
- * undefined for an empty one, and fails with an `ApiError` only.
+ * null for a 204 and undefined for any other empty one, and fails with an `ApiError` only.
  */
 export const apiClient = {
   get: <T = unknown>(path: string, headers?: Headers, options?: ApiRequestOptions) =>

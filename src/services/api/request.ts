@@ -41,7 +41,7 @@ export interface ApiRequest {
   options: ApiRequestOptions;
 }
 
-/** The server's own answer: a refusal, or else the parsed body (undefined for an empty one). */
+/** The server's own answer: a refusal, or else the parsed body (null for a 204, undefined for any other empty one). */
 export interface ApiAnswer {
   refusal?: ApiError;
   body?: unknown;
@@ -62,7 +62,8 @@ export async function sendOnce(request: ApiRequest, headers: Readonly<Record<str
   // Whoever asks for a route that the server doesn't have gets a page; the wording tells that case apart.
   if (text !== '' && body === undefined)
     throw new ApiError(`The server sent a non-JSON response (${response.status}).`, response.status);
-  return response.ok ? { body } : { refusal: refusalError(response.status, body) };
+  if (!response.ok) return { refusal: refusalError(response.status, body) };
+  return { body: response.status === 204 ? null : body };
 }
 
 async function exchange(

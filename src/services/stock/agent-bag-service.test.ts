@@ -69,15 +69,18 @@ it('tells a rep that they have no van, and nothing of a colleague’s', async ()
   await expect(fetchAgentBag(storeId, giveVan(rep.memberId))).rejects.toMatchObject({ statusCode: 403 });
 });
 
-it('takes an empty 204 for the word that the rep has no van', async () => {
+it('takes a 204 for the word that the rep has no van, and no other empty answer', async () => {
   giveVan(cashier.memberId);
   await fetchMyAgentBag(storeId);
-  expect(await getLocalAgentBagLocation(storeId, cashier.id)).not.toBeNull();
 
   const send = globalThis.fetch;
+  let status = 200;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) =>
-    /agent-bags\/me$/.test(String(input)) ? new Response(null, { status: 204 }) : send(input, init),
+    /agent-bags\/me$/.test(String(input)) ? new Response(null, { status }) : send(input, init),
   );
+  expect(await fetchMyAgentBag(storeId)).toBeNull();
+  expect(await getLocalAgentBagLocation(storeId, cashier.id)).not.toBeNull();
+  status = 204;
   expect(await fetchMyAgentBag(storeId)).toEqual({ bag: null, items: [] });
   expect(await getLocalAgentBagLocation(storeId, cashier.id)).toBeNull();
 });

@@ -87,9 +87,9 @@ async function fetchBag(path: string, options: ApiRequestOptions = {}): Promise<
   if (!(await isOnline())) return null;
   try {
     const quietly = { ...options, suppressExpectedNotFoundLog: true };
-    const answer = await apiClient.get<{ data?: AgentBag } | undefined>(path, undefined, quietly);
-    // An answer without content (204) says that there is none, as a 404 does.
-    return answer ? (answer.data ?? null) : NO_BAG;
+    const answer = await apiClient.get<{ data?: AgentBag } | null | undefined>(path, undefined, quietly);
+    // A 204 says that there is none, as a 404 does. An answer that some proxy has emptied doesn't.
+    return answer === null ? NO_BAG : (answer?.data ?? null);
   } catch (error) {
     if (refusedWith(error, 404)) return NO_BAG;
     throw error;
