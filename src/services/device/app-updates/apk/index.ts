@@ -4,7 +4,7 @@ import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from '../before-updat
 import type { ReinstallInfo } from '../reinstall-check';
 import type { ProgressListener } from './download';
 import { ApkDownloader } from './downloader';
-import { DOWNLOAD_CANCELLED, failure, NO_APK_AVAILABLE } from './failures';
+import { DOWNLOAD_CANCELLED, failure, isPackageMissing, NO_APK_AVAILABLE, NOT_THERE_YET } from './failures';
 import { type InstallResult, installApk, verifyInstallApplied } from './installer';
 import { findPackageUrl } from './package-address';
 
@@ -77,7 +77,7 @@ export class ApkUpdateService extends ApkDownloader {
     const result = await this.downloadAndInstall(release, ({ progress }) =>
       console.info(`Download progress: ${Math.round(progress * 100)}%`),
     ).finally(() => answerNotice(waiting));
-    if (!result.success) await tellOfFailure(result.error);
+    if (!result.success) await tellOfFailure(isPackageMissing(result.error) ? NOT_THERE_YET : result.error);
   }
 }
 

@@ -167,6 +167,15 @@ describe('the prompt in alerts', () => {
     expect(host().offsets).toEqual([]);
   });
 
+  it('says it in plain words when there is no package', async () => {
+    const prompt = apkUpdateService.promptAndUpdate({ ...release(), downloadUrl: '' });
+    await press('📲 Update Required', 'Update Now');
+    await vi.waitFor(() => expect(titles()).toEqual(['Update Failed']));
+    expect(useNoticeStore.getState().notices[0]?.message).toContain('can’t be downloaded yet');
+    await press('Update Failed', 'OK');
+    await prompt;
+  });
+
   it('covers the till during the download, and gives it back with the failure', async () => {
     host().stallAt = 1000;
     const prompt = apkUpdateService.promptAndUpdate(release());
