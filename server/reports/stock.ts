@@ -6,7 +6,7 @@ import { mapAdjustmentToDocType } from '../../src/lib/stock/workspace/documents'
 import { shelfNameAt } from '../books/catalog/listings';
 import { inWords, isNothingOf, outletFigures, stockFigure } from '../books/catalog/products';
 import { FLOOR_CODE } from '../books/stock/stock';
-import { costOfDelivery, destinationOf } from '../books/stock/stock-documents';
+import { costOfDelivery, destinationOf, timeOfDocument } from '../books/stock/stock-documents';
 import { isOfGoods } from '../books/stock/stock-history';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -212,20 +212,24 @@ interface Dated {
 }
 
 /** The rows of a table that are of the report's days, the newest first. */
-async function datedRows({ store, outlets, from, to, pause }: ReportScope, table: string): Promise<Dated[]> {
+async function datedRows(
+  { store, outlets, from, to, pause }: ReportScope,
+  table: string,
+  timeOf = (row: Row) => row.created_at,
+): Promise<Dated[]> {
   const found: Dated[] = [];
   for (const outlet of outlets) {
     const timezone = timezoneOf(store, outlet);
     await store.prepare(table, 'store_id', pause);
     await inPortions(store.ofOutlet(table, outlet.id), pause, (rows) => {
       for (const row of rows) {
-        const date = businessHourOf(String(row.created_at), timezone)?.ymd;
+        const date = businessHourOf(String(timeOf(row)), timezone)?.ymd;
         if (!row.deleted_at && date && (!from || date >= from) && (!to || date <= to))
           found.push({ outlet, row, date });
       }
     });
   }
-  const newestFirst = (a: Dated, b: Dated) => String(b.row.created_at).localeCompare(String(a.row.created_at));
+  const newestFirst = (a: Dated, b: Dated) => String(timeOf(b.row)).localeCompare(String(timeOf(a.row)));
   return sortInTurns(found, newestFirst, pause);
 }
 
@@ -325,7 +329,7 @@ export const transfers: ReportBuilder = async (scope) => {
 };
 
 export const purchaseOrders: ReportBuilder = async (scope) => ({
-  rows: (await datedRows(scope, 'consignments')).map(({ outlet, row, date }): Row => {
+  rows: (await datedRows(scope, 'consignments', timeOfDocument)).map(({ outlet, row, date }): Row => {
     const ordered = inputList(row, 'items').reduce((sum, item) => sum + Number(item.base_quantity_ordered ?? 0), 0);
     const isReceived = row.status === 'received';
     const cost = costOfDelivery(scope.store, row) ?? 0;

@@ -1,3 +1,4 @@
+import { businessDateInTimezone, storeLocalDayBounds } from '../../../src/lib/dates/store-timezone';
 import { exceedsAvailable, roundBaseQuantity } from '../../../src/lib/quantities/base';
 import { isWarehouse } from '../../data/audience';
 import type { Row } from '../../data/rows';
@@ -6,6 +7,7 @@ import { conflict } from '../../http/errors';
 import { type Input, inputList } from '../../http/input';
 import { isListedAt, setListed } from '../catalog/listings';
 import { inWords, stockFigure, toleranceOf, unitsOf, wholeChange } from '../catalog/products';
+import { zoneOf } from '../outlets';
 import { balanceAt, moveStock } from './stock';
 
 // Deliveries and transfers. Their items hold `product_id` and `base_quantity_ordered`; each step is taken once.
@@ -88,9 +90,24 @@ export function receiveConsignment(write: Writer, store: Store, ordered: Row, st
     items,
     status: 'received',
     received_by: step.by ?? null,
-    received_at: store.now().toISOString(),
+    received_at: receivedAt(store, consignment),
   });
 }
+
+/** At this time of the day that was entered, as the device's receipt says. No delivery has come later than now. */
+function receivedAt(store: Store, delivery: Row): string {
+  const outlet = store.get('stores', String(delivery.store_id));
+  const timezone = outlet && zoneOf(store, outlet);
+  const now = store.now().getTime();
+  const entered = storeLocalDayBounds(String(delivery.expected_delivery_date), timezone);
+  const today = storeLocalDayBounds(businessDateInTimezone(now, timezone), timezone);
+  const at = Date.parse(entered.startIso) + now - Date.parse(today.startIso);
+  // Where summer time began, the day was an hour shorter.
+  return new Date(Math.min(at, Date.parse(entered.endExclusiveIso) - 1, now)).toISOString();
+}
+
+/** When a delivery came. Until it is posted, and for a transfer: when it was saved. */
+export const timeOfDocument = (document: Row) => document.received_at ?? document.created_at;
 
 const productCost = (store: Store, { product_id }: Input): number | null =>
   Number(store.get('products', String(product_id))?.cost_cents) || null;

@@ -19,6 +19,7 @@ import {
   refuseOffCatalog,
   refuseShortSource,
   shipTransfer,
+  timeOfDocument,
   withoutCosts,
 } from '../../books/stock/stock-documents';
 import type { Row, StoreRow } from '../../data/rows';
@@ -72,7 +73,13 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
       ...all.filter((row) => !isPosted(row)),
       ...all.filter(isPosted).slice(0, DELIVERIES_LISTED),
     ]);
-    return all.filter((row) => listed.has(row)).map((row) => withoutItems(asSeenBy(store, member, row)));
+    return all
+      .filter((row) => listed.has(row))
+      .map((row) =>
+        isPosted(row)
+          ? withoutItems(asSeenBy(store, member, row))
+          : withDestination(store, asSeenBy(store, member, atTodaysSize(store, row))),
+      );
   });
 
   routes.post('/warehouse/consignments', (call) => {
@@ -172,7 +179,8 @@ const newestFirst = (rows: readonly Row[]): Row[] =>
   rows
     .filter((row) => !row.deleted_at)
     .sort(
-      (a, b) => String(b.created_at).localeCompare(String(a.created_at)) || String(a.id).localeCompare(String(b.id)),
+      (a, b) =>
+        String(timeOfDocument(b)).localeCompare(String(timeOfDocument(a))) || String(a.id).localeCompare(String(b.id)),
     );
 
 /** What a delivery cost is for those who may see costs. */
@@ -183,6 +191,12 @@ function asSeenBy(store: Store, member: AtOutlet['member'], delivery: Row): Row 
 }
 
 const withoutItems = ({ items, ...row }: Row) => row;
+
+/** Whoever posts a delivery sees what goes where. */
+const withDestination = (store: Store, delivery: Row): Row => ({
+  ...delivery,
+  destination_location_name: store.get('inventory_locations', String(delivery.destination_location_id))?.name ?? null,
+});
 
 const withOutletNames = (store: Store, transfer: Row): Row => ({
   ...transfer,

@@ -148,11 +148,32 @@ it('has no stock and no movement of a sample product that was cleared', async ()
   expect(await told()).toEqual(before);
 });
 
+const dayFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
+
+it('dates a delivery by the day that was entered, and none by a day to come', async () => {
+  const supplier = await owner.post(`/merchants/${TINY.merchantId}/suppliers`, { name: 'Densu' });
+  for (const expected_delivery_date of [dayFromNow(-1), dayFromNow(9)]) {
+    const { id } = await owner.post('/warehouse/consignments', {
+      ...{ supplier_id: supplier.id, reference_number: 'WB-1', expected_delivery_date },
+      destination_location_id: floorId,
+      items: [{ product_id: cocoa.id, uom_id: TINY.pieceId, quantity_ordered: 3 }],
+    });
+    await owner.post(`/warehouse/consignments/${id}/receive`);
+  }
+  const days = [dayFromNow(0), dayFromNow(-1)];
+  const { rows } = await owner.get(`${OUTLET}/stock-received?all_dates=1`);
+  expect(rows.map((row: Answer) => row.received_on)).toEqual(days);
+  const listed = await owner.get('/warehouse/consignments');
+  expect(listed.map((row: Answer) => row.received_at.slice(0, 10))).toEqual(days);
+  const reported = await owner.get(`/merchants/${TINY.merchantId}/reports/purchase_orders/data?preset=today`);
+  expect(reported.rows).toMatchObject([{ date: days[0] }]);
+});
+
 it('reports what was received, with costs only for whoever may see them', async () => {
   const supplier = await owner.post(`/merchants/${TINY.merchantId}/suppliers`, { name: '<Densu>' });
   const deliver = (items: object[]) =>
     owner.post('/warehouse/consignments', {
-      ...{ supplier_id: supplier.id, reference_number: 'WB-1', expected_delivery_date: '2026-03-01', items },
+      ...{ supplier_id: supplier.id, reference_number: 'WB-1', expected_delivery_date: dayFromNow(0), items },
       destination_location_id: floorId,
     });
   const pieces = (productId: string, cost: number | null) => ({

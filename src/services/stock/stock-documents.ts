@@ -1,4 +1,4 @@
-import type { ReceivePreview, ServerTransfer } from '@/lib/stock/transfer';
+import type { ReceivePreview, ServerTransfer, ServerTransferItem } from '@/lib/stock/transfer';
 import { apiClient, ofOutlet } from '@/services/api';
 import { requestSync } from '@/services/local-write';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -10,7 +10,7 @@ export interface NewConsignment {
   store_id: string;
   supplier_id: string;
   reference_number: string;
-  /** "YYYY-MM-DD" */
+  /** "YYYY-MM-DD": the day on which it came. */
   expected_delivery_date: string;
   destination_location_id: string;
   idempotency_key?: string;
@@ -25,8 +25,13 @@ export interface Consignment {
   /** Told to a person by `deliveryStatusLabel`. */
   status: string | null;
   created_at: string;
+  /** On the day that was entered; missing until it is posted. */
+  received_at?: string | null;
   /** In cents. Null where nobody knows. */
   total_cost: number | null;
+  destination_location_name?: string | null;
+  /** Of one that waits to be posted. */
+  items?: readonly ServerTransferItem[];
 }
 
 export interface NewTransfer {

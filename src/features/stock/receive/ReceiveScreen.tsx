@@ -92,7 +92,7 @@ function Delivery({ form }: { form: ReceiveForm }) {
 }
 
 function HeaderFields({ form, onChange }: { form: ReceiveForm; onChange(change: Partial<ReceiveHeader>): void }) {
-  const { header, placeId, choose } = form;
+  const { header, today, placeId, choose } = form;
   const { openingPlaces } = useStockloom();
   return (
     <HeadFields>
@@ -119,7 +119,12 @@ function HeaderFields({ form, onChange }: { form: ReceiveForm; onChange(change: 
         />
       </HeadField>
       <HeadField>
-        <DatePickerField label="Receiving date" value={header.date} onChange={(date) => onChange({ date })} />
+        <DatePickerField
+          label="Receiving date"
+          value={header.date}
+          max={today}
+          onChange={(date) => onChange({ date })}
+        />
       </HeadField>
     </HeadFields>
   );

@@ -71,6 +71,7 @@ export function useReceiveForm() {
   return {
     ...delivery,
     header: { ...header, date: header.date || today },
+    today,
     currencyCode,
     showsCosts,
     save: () => delivery.once(save),

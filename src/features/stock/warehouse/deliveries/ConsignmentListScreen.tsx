@@ -25,7 +25,7 @@ import { warehouseService } from '@/services/stock/warehouse-service';
 import { canReceiveStock } from '@/services/stock/workspace';
 import { NEW_DELIVERY_ROUTE } from '../paths';
 import { NeedsWarehouseRight, WarehouseScreen } from '../WarehouseFrame';
-import { ConsignmentDetailPane, costOf } from './ConsignmentDetailPane';
+import { ConsignmentDetailPane, costOf, deliveryTime } from './ConsignmentDetailPane';
 
 const TITLE = 'Deliveries';
 
@@ -94,7 +94,7 @@ function Deliveries() {
           variant="inset"
           title={entry.vendor_name || 'Unknown Vendor'}
           subtitleWraps
-          subtitle={`${entry.reference_number || 'No Ref'} · ${formatStoreDate(entry.created_at, timezone)}`}
+          subtitle={`${entry.reference_number || 'No Ref'} · ${formatStoreDate(deliveryTime(entry), timezone)}`}
           trailingValue={canViewCosts ? costOf(entry, money) : undefined}
           trailingValueBadge={deliveryStatusLabel(entry.status)}
           trailingValueBadgeTone={isDeliveryPosted(entry.status) ? 'success' : 'warning'}

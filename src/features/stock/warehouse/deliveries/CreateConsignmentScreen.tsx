@@ -82,7 +82,7 @@ function DeliveryForm() {
 }
 
 function HeaderFields({ form }: { form: ReturnType<typeof useDeliveryForm> }) {
-  const { header, changeHeader, choose, warehouses } = form;
+  const { header, today, changeHeader, choose, warehouses } = form;
   return (
     <HeadFields>
       <SupplierField value={header.supplierId} onChange={(supplierId) => changeHeader({ supplierId })} />
@@ -109,8 +109,9 @@ function HeaderFields({ form }: { form: ReturnType<typeof useDeliveryForm> }) {
       </HeadField>
       <HeadField>
         <DatePickerField
-          label="Expected delivery"
+          label="Receiving date"
           value={header.expectedOn}
+          max={today}
           onChange={(expectedOn) => changeHeader({ expectedOn })}
         />
       </HeadField>

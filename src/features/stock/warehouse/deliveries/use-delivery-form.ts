@@ -32,7 +32,7 @@ const MOST_WAYS = 6;
 const NO_HEADER = {
   supplierId: '',
   reference: '',
-  /** "YYYY-MM-DD"; empty until somebody chooses another day than today. */
+  /** The receiving date, under the name that kept forms have. Empty until somebody chooses another day than today. */
   expectedOn: '',
 };
 
@@ -97,6 +97,7 @@ export function useDeliveryForm() {
     isLoading,
     into,
     header: { ...header, expectedOn: header.expectedOn || today },
+    today,
     warehouses,
     products,
     showsCosts,

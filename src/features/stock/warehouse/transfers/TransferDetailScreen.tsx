@@ -6,7 +6,7 @@ import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { useStoreTimezone } from '@/components/dates';
 import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import { Button, Card, KIT_WIDE_BREAKPOINT, StatusBadge } from '@/components/kit';
-import { RowText, Rule } from '@/components/kit/LongList';
+import { RowText } from '@/components/kit/LongList';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -20,13 +20,13 @@ import {
   type ServerTransfer,
   transferNoteFromTransfer,
   transferNoteTitle,
-  warehouseItemQtyLabel,
 } from '@/lib/stock/transfer';
 import { messageOr } from '@/lib/values/error-message';
 import { STOCK_DOCUMENTS } from '@/services/stock/stock-documents';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { useAuthStore } from '@/stores/auth-store';
 import { useMinWidth } from '@/theme/responsive';
+import { GoodsLines } from '../GoodsLines';
 import { transferRouteText, transferStateText } from '../texts';
 import { NeedsWarehouseRight, WarehouseScreen } from '../WarehouseFrame';
 
@@ -91,23 +91,7 @@ function TransferDetail({ transfer, ...on }: ShownTransfer) {
         </View>
         {transfer.notes ? <RowText numberOfLines={6}>{transfer.notes}</RowText> : null}
         <SectionHeading inCard>Products</SectionHeading>
-        <View>
-          {transfer.items.map((item, at) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a transfer never change
-            <View key={at}>
-              {at > 0 ? <Rule /> : null}
-              <View style={[styles.line, styles.item]}>
-                <View style={styles.words}>
-                  <RowText weight="semiBold" numberOfLines={2}>
-                    {item.product_name || item.product_id}
-                  </RowText>
-                  {item.sku ? <RowText tone="neutral">{item.sku}</RowText> : null}
-                </View>
-                <RowText weight="semiBold">{warehouseItemQtyLabel(item)}</RowText>
-              </View>
-            </View>
-          ))}
-        </View>
+        <GoodsLines items={transfer.items} />
       </Card>
       <View style={[styles.steps, isWide && styles.beside]}>
         <DocumentPrintButton kind="transfer_note" job={job} />
@@ -227,8 +211,6 @@ const styles = StyleSheet.create({
   page: { gap: 16, width: '100%', maxWidth: 760 },
   card: { gap: 12 },
   line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
-  item: { paddingVertical: 12 },
-  words: { flex: 1, minWidth: 0, gap: 2 },
   steps: { gap: 8 },
   beside: { flexDirection: 'row', justifyContent: 'flex-end' },
 });
