@@ -5,6 +5,7 @@ import { fieldLedgerHref } from '../../../src/lib/field/ledger-drill';
 import { isoWeekdayOfDateKey } from '../../../src/lib/field/workdays';
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
 import { isPaymentRow } from '../../../src/lib/receivables/credit-balance';
+import { countPath, forProduct, MOVEMENTS_ROUTE } from '../../../src/lib/stock/inventory-paths';
 import { mapAdjustmentToDocType } from '../../../src/lib/stock/workspace/documents';
 import { groupBy } from '../../../src/lib/values/group-by';
 import { isTime, type Row, type StoreRow } from '../../data/rows';
@@ -48,6 +49,8 @@ interface Found {
   /** What it is about, a colon, and what was found. */
   detail: string;
   href?: string;
+  /** Where it is looked into, in place of `href`: what was reviewed with that isn’t marked as changed. */
+  opens?: string;
   difference?: number | null;
   evidence?: { id?: string; customerId?: string; at?: string | null }[];
 }
@@ -108,11 +111,12 @@ export async function reconcile(store: Store, outlet: StoreRow, asked: Asked, pa
   }
   await pause();
   const reviews = latestReviews(store, outlet);
-  const revision = Object.fromEntries(found.map((issue) => [issue.key, hashOf(issue)]));
-  const issues = found.map((issue) => {
+  const revision = Object.fromEntries(found.map(({ opens: _, ...issue }) => [issue.key, hashOf(issue)]));
+  const issues = found.map(({ opens, ...issue }) => {
     const review = reviews.get(issue.key);
     return {
       ...issue,
+      ...(opens && { href: opens }),
       ...(review && {
         review: {
           ...{ status: review.status, reason: review.reason, at: review.reviewed_at },
@@ -212,6 +216,11 @@ async function readMoves(store: Store, outlet: StoreRow, place: unknown, pause: 
   return { counts, sums, balances, uncounted };
 }
 
+const movementsOf = (productId: unknown) => ({
+  href: `/product/${productId}`,
+  opens: forProduct(MOVEMENTS_ROUTE, String(productId)),
+});
+
 /** One for each count, however many products differed. What a later count found again isn't missing any more. */
 function countIssues({ store, moves, isAsked }: Books, nameOf: (productId: unknown) => string): Found[] {
   const newestFirst = moves.counts
@@ -236,7 +245,7 @@ function countIssues({ store, moves, isAsked }: Books, nameOf: (productId: unkno
           others.length > 0
             ? `${name} and ${others.length} more: the count found other quantities than were recorded.`
             : `${name}: the count found ${stockFigure(store, productId, Math.abs(change))} ${change < 0 ? 'fewer' : 'more'} than was recorded.`,
-        href: `/product/${productId}`,
+        ...movementsOf(productId),
         difference: others.length > 0 ? null : change,
         evidence: lines.slice(0, 20).map(({ row }) => ({ id: String(row.id), at: text(row.created_at) })),
       },
@@ -258,7 +267,7 @@ function stockIssues(books: Books): Found[] {
         ...{ key: `below:${place}:${row.product_id}`, area: 'stock', kind: 'difference' },
         title: 'Recorded stock does not cover sales',
         detail: `${nameOf(row.product_id)}: more was sold than was ever recorded as received.`,
-        href: `/product/${row.product_id}`,
+        ...movementsOf(row.product_id),
         difference: Number(row.quantity_base),
       }),
     );
@@ -272,7 +281,7 @@ function stockIssues(books: Books): Found[] {
       (productId): Found => ({
         ...{ key: `uncounted:${productId}`, area: 'stock', kind: 'unknown', title: 'Physical stock not checked' },
         detail: `${nameOf(productId)}: sold every day, and not counted for ${COUNTED_WITHIN_DAYS} days.`,
-        href: `/product/${productId}`,
+        ...{ href: `/product/${productId}`, opens: countPath(String(place), productId) },
       }),
     );
   return [...missed, ...oversold, ...uncounted];
@@ -289,7 +298,7 @@ function historyIssues({ store, place, moves }: Books): Found[] {
         ...{ key: `history:${place}:${row.product_id}`, area: 'stock', kind: 'difference' },
         title: 'Stock movement history is incomplete',
         detail: `${name}: what came and went doesn’t add up to the recorded stock.`,
-        href: `/product/${row.product_id}`,
+        ...movementsOf(row.product_id),
         difference,
       },
     ];

@@ -107,19 +107,19 @@ it('asks for a count only of what has been here for 30 days, and was neither ope
     const created_at = new Date(Date.now() - days * 86_400_000).toISOString();
     server.store.change({}, (write) => write.put('inventory_adjustments', { ...opening, id, created_at }));
   };
-  const isLate = async () =>
-    (await owner.get(path)).issues.some(({ title }: { title: string }) => title === 'Physical stock not checked');
+  const asked = async () =>
+    (await owner.get(path)).issues.find(({ title }: { title: string }) => title === 'Physical stock not checked')?.href;
   server.store.change({}, (write) => {
     write.put('sales', { id: 'sale', store_id: storeId, placed_at: new Date().toISOString() });
     write.put('sale_items', { id: 'line', sale_id: 'sale', product_id: cocoa.id });
   });
-  expect(await isLate()).toBe(false);
+  expect(await asked()).toBeUndefined();
   const delivery = { id: cocoa.openingId, reference_type: 'consignment', reason: 'Delivery' };
   server.store.change({}, (write) => write.put('inventory_adjustments', delivery));
   openedAgo('first', 40);
-  expect(await isLate()).toBe(true);
+  expect(await asked()).toContain(`/count?productId=${cocoa.id}&`);
   openedAgo('again', 1);
-  expect(await isLate()).toBe(false);
+  expect(await asked()).toBeUndefined();
 });
 
 it('shows no kind of evidence to whoever may not see it elsewhere', async () => {
