@@ -77,7 +77,7 @@ it('gives the demo merchant books that add up', async () => {
   const outlets = store.all('stores').filter(({ name }) => name.startsWith('Adom Wholesale'));
   const reports = outlets.map((outlet) => reconcile(store, outlet, daysAsked(store, outlet, null), async () => {}));
   const checked = (await Promise.all(reports)).flatMap(({ issues }) => issues);
-  const areas = ['customers', 'data', 'devices', 'money', 'sales', 'stock'];
+  const areas = ['customers', 'devices', 'money', 'sales', 'stock'];
   expect([...new Set(checked.map(({ area }) => area))].sort()).toEqual(areas);
   expect(checked.length).toBeLessThan(30);
 });

@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto';
 import { addCalendarDay } from '../../../src/lib/dates/calendar-date';
 import { businessDateInTimezone, storeLocalDayBounds } from '../../../src/lib/dates/store-timezone';
-import { fieldLedgerHref } from '../../../src/lib/field/ledger-drill';
 import { isoWeekdayOfDateKey } from '../../../src/lib/field/workdays';
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
 import { isPaymentRow } from '../../../src/lib/receivables/credit-balance';
@@ -101,7 +100,6 @@ export async function reconcile(store: Store, outlet: StoreRow, asked: Asked, pa
     ...(shows('customers') ? [customerIssues, paymentIssues] : []),
     ...(shows('cash') ? [moneyIssues, custodyIssues] : []),
     () => deviceIssues(devices),
-    dayIssues,
     receiptIssues,
   ];
   const found: Found[] = [];
@@ -438,25 +436,6 @@ function receiptIssues({ store, outlet, repId, isAsked }: Books): Found[] {
         ...{ key: `receipt:${review.id}:${reference}`, area: 'data', kind: 'unknown', title: MISSING_SALE },
         detail: `Receipt ${reference}: a review names it, and there is no such sale.`,
         evidence: [{ id: String(review.id), at: text(review.reviewed_at) }],
-      }),
-    );
-}
-
-/** Nobody knows when such a day really ended. */
-function dayIssues({ store, outlet, isAsked, isOf }: Books): Found[] {
-  return store
-    .ofOutlet('agent_duty_sessions', outlet.id)
-    .filter((day: Row) => live(day) && day.checkout_kind === 'inferred')
-    .filter((day) => isAsked(day.checkin_at) && isOf(day.agent_user_id))
-    .map(
-      (day): Found => ({
-        ...{ key: `day:${day.id}`, area: 'data', kind: 'unknown', title: 'Source history is incomplete' },
-        detail: `${personName(store, day.agent_user_id) ?? 'A sales rep'}: a working day was never ended, so its end is missing.`,
-        href: fieldLedgerHref({
-          agentUserId: day.agent_user_id,
-          dateYmd: businessDateInTimezone(new Date(String(day.checkin_at)), zoneOf(store, outlet)),
-        }),
-        evidence: [{ id: String(day.id), at: text(day.checkin_at) }],
       }),
     );
 }
