@@ -35,7 +35,7 @@ export function ListRow({ title, details, figure, note, selected, checked, onPre
         {figure}
       </RowText>
       {note ? (
-        <RowText tone={row.noteTone ?? 'neutral'} numberOfLines={2} style={alignment}>
+        <RowText tone={row.noteTone ?? 'neutral'} numberOfLines={4} style={alignment}>
           {note}
         </RowText>
       ) : null}

@@ -14,6 +14,7 @@ import { calendarYmd } from '@/lib/dates/calendar-date';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { historyBalanceHeader, historyTotalsLabel, UNKNOWN } from '@/lib/stock/history/texts';
 import { MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
+import { countOf } from '@/lib/text/count';
 import { reportExportService } from '@/services/documents';
 import { ListRow } from '../ListRow';
 import { StockloomScreen, useStockloom } from '../workspace';
@@ -90,12 +91,12 @@ function Movements({ address }: { address: MovementsAddress }) {
       bare
       rows={rows}
       keyOf={({ id }) => id}
-      header={<Summary movements={movements} isSearching={query !== ''} />}
+      header={<Summary movements={movements} found={query ? rows.length : null} />}
       renderRow={(row) => (
         <ListRow
           title={chosen.filters.productId ? row.title : `${row.title} · ${row.productLabel}`}
           details={[
-            [row.reasonLabel, row.placeLabel, row.whoLabel].filter((text) => text && text !== UNKNOWN).join(' · '),
+            [row.whoLabel, row.placeLabel, row.reasonLabel].filter((text) => text && text !== UNKNOWN).join(' · '),
             formatStoreDateTime(row.occurredAt, timezone),
           ]}
           figure={row.qtyLabel}
@@ -161,7 +162,13 @@ function Movements({ address }: { address: MovementsAddress }) {
 const wholeFromText = (since: string | null | undefined, timezone: string) =>
   since ? `Complete from ${formatStoreDateTime(since, timezone)} on.` : '';
 
-function Summary({ movements, isSearching }: { movements: ReturnType<typeof useMovements>; isSearching: boolean }) {
+interface SummaryProps {
+  movements: ReturnType<typeof useMovements>;
+  /** By what was searched for. */
+  found: number | null;
+}
+
+function Summary({ movements, found }: SummaryProps) {
   const { history, isLocal, retry } = movements;
   const timezone = useStoreTimezone(useStockloom().storeId);
   const { opening = [], latest } = history?.balances ?? {};
@@ -169,7 +176,7 @@ function Summary({ movements, isSearching }: { movements: ReturnType<typeof useM
     wholeFromText(movements.wholeSince, timezone),
     historyBalanceHeader('At the start', opening.some(({ quantity }) => quantity !== 0) ? opening : []),
     historyBalanceHeader('On hand now', latest ?? []),
-    isSearching && history?.next_cursor
+    found !== null && history?.next_cursor
       ? `Only the newest ${history.rows.length} are searched. Load more, or choose a product under Filters.`
       : '',
   ];
@@ -180,7 +187,9 @@ function Summary({ movements, isSearching }: { movements: ReturnType<typeof useM
         {isLocal && retry ? (
           <Button size="sm" variant="secondary" title="Ask the server again" onPress={retry} />
         ) : null}
-        <RowText weight="semiBold">{historyTotalsLabel(history?.totals)}</RowText>
+        <RowText weight="semiBold">
+          {found === null ? historyTotalsLabel(history?.totals) : `${countOf(found, 'movement')} found`}
+        </RowText>
         {notes.filter(Boolean).map((line) => (
           <RowText key={line} tone="neutral" numberOfLines={3}>
             {line}
