@@ -118,5 +118,5 @@ export function returnOutcome(restockedUnits: number, units: number) {
   if (isolationUnits(restockedUnits, units) === 0) return { label: 'Restocked', tone: 'success' } as const;
   return restockedUnits > 0
     ? ({ label: 'Part restocked', tone: 'warning' } as const)
-    : ({ label: 'Isolated', tone: 'danger' } as const);
+    : ({ label: 'Written off', tone: 'danger' } as const);
 }

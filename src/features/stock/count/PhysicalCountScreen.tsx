@@ -156,7 +156,7 @@ function PostBar({ draft }: { draft: CountDraft }) {
     ['Count on', draft.place?.name],
   ] as const;
   return (
-    <DocumentFooter isEmpty={draft.isEmpty} figures={figures}>
+    <DocumentFooter isEmpty={draft.isEmpty} lines={draft.lines} figures={figures}>
       <PrimaryButton
         label="Post Stock Reconciliation"
         disabled={draft.isEmpty}

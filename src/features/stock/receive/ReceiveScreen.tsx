@@ -59,7 +59,11 @@ function Delivery({ form }: { form: ReceiveForm }) {
       news={posted?.at ?? undefined}
       offlineText={RECEIVE_OFFLINE_REASON}
       footer={
-        <DocumentFooter isEmpty={form.isEmpty} figures={showsCosts ? [count, total, into] : [count, into]}>
+        <DocumentFooter
+          isEmpty={form.isEmpty}
+          lines={draft.lines}
+          figures={showsCosts ? [count, total, into] : [count, into]}
+        >
           <PrimaryButton
             label="Accept Delivery & Stock In"
             disabled={form.isEmpty}

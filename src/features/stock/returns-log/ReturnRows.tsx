@@ -42,7 +42,7 @@ export function ReturnLogRows({ onPress, ...list }: RowsProps<ReturnLogEntry>) {
     { label: 'Refund', width: 104, isFigure: true, isKept: true, render: (entry) => <RowText weight="semiBold" tone="danger">{money(entry.refundAmountCents)}</RowText> },
     { label: 'Units', width: 60, isFigure: true, render: (entry) => entry.unitCount },
     { label: 'Restocked', width: 92, isFigure: true, render: (entry) => entry.restockedUnits },
-    { label: 'Isolated', width: 76, isFigure: true, render: (entry) => isolationUnits(entry.restockedUnits, entry.unitCount) },
+    { label: 'Written off', width: 92, isFigure: true, render: (entry) => isolationUnits(entry.restockedUnits, entry.unitCount) },
     { label: 'Reason', width: 140, render: (entry) => <Reason entry={entry} /> },
     { label: 'Order', width: 88, render: (entry) => entry.originalTransactionId ? formatShortOrderReference(entry.originalTransactionId) : '—' },
     { label: 'Outcome', width: 130, render: (entry) => outcomeBadge(entry.restockedUnits, entry.unitCount) },
@@ -87,7 +87,7 @@ const PRODUCT_COLUMNS: LongTableColumn<ProductReturnSummary>[] = [
   { label: 'Returns', width: 80, isFigure: true, render: (product) => <RowText weight="semiBold">{product.returnCount}</RowText> },
   { label: 'Units', width: 70, isFigure: true, render: (product) => product.units },
   { label: 'Restocked', width: 92, isFigure: true, render: (product) => product.restockedUnits },
-  { label: 'Isolated', width: 80, isFigure: true, render: (product) => isolationUnits(product.restockedUnits, product.units) },
+  { label: 'Written off', width: 92, isFigure: true, render: (product) => isolationUnits(product.restockedUnits, product.units) },
   { label: 'Reasons', width: 150, render: (product) => twoLines(formatReasonTallies(product.reasons)) },
   { label: 'Outcome', width: 130, render: (product) => outcomeBadge(product.restockedUnits, product.units) },
 ];
@@ -110,7 +110,7 @@ export function ReturnedProductRows({ onPress, ...list }: RowsProps<ProductRetur
         trailingValue={countOf(product.returnCount, 'return')}
         trailingValueBadge={outcome.label}
         trailingValueBadgeTone={outcome.tone}
-        trailingMeta={`${units} units · ${restockedUnits} restocked · ${isolationUnits(restockedUnits, units)} isolated`}
+        trailingMeta={`${units} units · ${restockedUnits} restocked · ${isolationUnits(restockedUnits, units)} written off`}
         onPress={() => onPress(product)}
       />
     );

@@ -7,7 +7,7 @@ import { previewTransferBalances, transferLineBaseQty, transferMovingQty } from 
 import { placeById, qtyAt } from '@/lib/stock/workspace';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { canTransferStock, TRANSFER_DENIED_REASON, TRANSFER_OFFLINE_REASON } from '@/services/stock/workspace';
-import { WAREHOUSE_ROUTE } from '../warehouse/paths';
+import { NEW_TRANSFER_ROUTE } from '../warehouse/paths';
 import { PrimaryButton, productOptions, useStockloom, useStockloomStyles } from '../workspace';
 import { DocumentScreen } from '../workspace/document/DocumentScreen';
 import { PostedNotice } from '../workspace/document/PostedNotice';
@@ -54,6 +54,7 @@ function TransferForm({ start }: { start: TransferStart }) {
       footer={
         <DocumentFooter
           isEmpty={form.isEmpty}
+          lines={draft.lines}
           figures={[
             ['From', fromName],
             ['To', toName],
@@ -114,7 +115,7 @@ function ToAnotherOutlet() {
         icon="archive-outline"
         title="To another outlet"
         subtitle="Goods go there through a warehouse"
-        href={WAREHOUSE_ROUTE}
+        href={NEW_TRANSFER_ROUTE}
       />
     </LinkSection>
   );

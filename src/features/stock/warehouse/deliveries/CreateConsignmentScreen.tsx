@@ -53,7 +53,11 @@ function DeliveryForm() {
       onDiscard={form.discard}
       news={form.posted?.at ?? undefined}
       footer={
-        <DocumentFooter isEmpty={form.isEmpty} figures={form.showsCosts ? [count, total, into] : [count, into]}>
+        <DocumentFooter
+          isEmpty={form.isEmpty}
+          lines={draft.lines}
+          figures={form.showsCosts ? [count, total, into] : [count, into]}
+        >
           <PrimaryButton label="Save and post" disabled={form.isEmpty} loading={form.isSaving} onPress={form.save} />
         </DocumentFooter>
       }

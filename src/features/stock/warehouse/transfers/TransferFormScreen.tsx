@@ -152,6 +152,7 @@ function TransferForm() {
       footer={
         <DocumentFooter
           isEmpty={form.isEmpty}
+          lines={draft.lines}
           figures={[
             ['From', from?.name],
             ['Lines', String(moving.length)],

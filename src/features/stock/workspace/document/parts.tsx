@@ -4,7 +4,7 @@ import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { FootRow, useHasFootRow } from '@/components/kit/FootRow';
-import { type DraftLine, emptyDraftLine } from '@/lib/stock/workspace';
+import { type DraftLine, emptyDraftLine, NO_QTY_REASON } from '@/lib/stock/workspace';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import type { SelectOption } from '../pickers/options';
@@ -116,11 +116,13 @@ export function AddLineButton({ onPress }: { onPress(): void }) {
 export function DocumentFooter({
   figures,
   isEmpty,
+  lines,
   children,
 }: {
   /** One without a value is left out. */
   figures: readonly (readonly [label: string, value: string | undefined])[];
   isEmpty: boolean;
+  lines: readonly { productId: string }[];
   children: ReactNode;
 }) {
   const shared = useStockloomStyles();
@@ -129,7 +131,11 @@ export function DocumentFooter({
     <FootRow
       words={
         <View style={[styles.figures, !isWide && styles.apart]}>
-          {isEmpty ? <Text style={shared.label}>Add at least one product.</Text> : null}
+          {isEmpty ? (
+            <Text style={shared.label}>
+              {lines.some(({ productId }) => productId) ? NO_QTY_REASON : 'Add at least one product.'}
+            </Text>
+          ) : null}
           {(isEmpty ? [] : figures.filter(([, value]) => value)).map(([label, value]) => (
             <View key={label} style={[styles.figure, !isWide && shared.chipLine]}>
               <Text style={shared.meta}>{label}</Text>
