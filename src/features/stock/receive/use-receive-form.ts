@@ -1,9 +1,7 @@
 import { useState } from 'react';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
-import { useNow } from '@/components/dates/use-now';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { calendarYmd } from '@/lib/dates/calendar-date';
 import {
   buildGrnDoc,
   buildReceiveReceiptFromLines,
@@ -18,7 +16,7 @@ import {
 import { primaryReceiveUom } from '@/lib/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 import { useStockloom } from '../workspace';
-import { useDelivery } from '../workspace/document/use-delivery';
+import { useDelivery, useReceivingDate } from '../workspace/document/use-delivery';
 import { useScannedProduct } from '../workspace/document/use-scanned-product';
 
 export interface SavedReceive {
@@ -43,10 +41,10 @@ export function useReceiveForm() {
   const { currencyCode } = useOutletMoney();
   const showsCosts = useCanViewCosts();
   const storeName = useAuthStore((auth) => auth.selectedStore?.name || 'Store');
-  const today = calendarYmd(new Date(useNow(60_000)));
   const delivery = useDelivery({ kind: 'receive', header: NO_HEADER, page: floor, textOf: ({ invoice }) => invoice });
   const [saved, setSaved] = useState<SavedReceive | null>(null);
   const { draft, header, placeId } = delivery;
+  const { today, date } = useReceivingDate(header.date);
   useScannedProduct(delivery, (product, hasWaited) => {
     if (!hasWaited) setSaved(null);
     draft.scan(product.id, primaryReceiveUom(product).id);
@@ -57,7 +55,7 @@ export function useReceiveForm() {
     const problem = firstReceiveError(typed, productsById, snapshot.openingPlaces);
     if (problem) return showErrorToast(problem);
     const reference = header.invoice.trim() || defaultInvoiceRef(new Date());
-    const receivedAt = receivedAtFromDate(header.date, new Date());
+    const receivedAt = receivedAtFromDate(date, new Date());
     const lines = flattenReceiveLines(typed, productsById);
     const id = await delivery.post({ referenceNumber: reference, receivedAt, lines }, showErrorToast);
     if (id === null) return;
@@ -70,7 +68,7 @@ export function useReceiveForm() {
 
   return {
     ...delivery,
-    header: { ...header, date: header.date || today },
+    header: { ...header, date },
     today,
     currencyCode,
     showsCosts,

@@ -105,12 +105,12 @@ export function firstReceiveError(
 
 export const defaultInvoiceRef = (now: Date): string => `INV-${calendarYmd(now).replaceAll('-', '')}`;
 
-/** This time of day on the typed date; now, when the text is no date or a day to come. */
+/** This time of day on the typed date; now, when the text is no date. */
 export function receivedAtFromDate(text: string, now: Date): string {
   const at = new Date(now);
   if (/^\d{4}-\d{2}-\d{2}$/.test(text.trim())) {
     const [year, month, day] = ymdParts(text.trim());
     at.setFullYear(year, month - 1, day);
   }
-  return (at < now ? at : now).toISOString();
+  return at.toISOString();
 }

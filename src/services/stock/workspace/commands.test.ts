@@ -87,7 +87,7 @@ describe('a delivery', () => {
   it.each(['Pacific/Auckland', 'America/Los_Angeles'])('keeps the typed date in %s', async (zone) => {
     vi.stubEnv('TZ', zone);
     for (const hour of [0, 23]) {
-      const receivedAt = receivedAtFromDate('2025-02-05', new Date(2026, 0, 31, hour, 30));
+      const receivedAt = receivedAtFromDate('2026-03-05', new Date(2026, 0, 31, hour, 30));
       await receive({ receivedAt, lines: [delivered(boxId, 1)] });
     }
     vi.unstubAllEnvs();
@@ -95,7 +95,7 @@ describe('a delivery', () => {
       server()
         .store.all('consignments')
         .map((row) => row.expected_delivery_date),
-    ).toEqual(['2025-02-05', '2025-02-05']);
+    ).toEqual(['2026-03-05', '2026-03-05']);
   });
 
   it('comes on top of a sale that the server hasn’t had yet', async () => {

@@ -1,12 +1,10 @@
 import { router } from 'expo-router';
 import { usePermission } from '@/components/access/use-permission';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
-import { useNow } from '@/components/dates/use-now';
 import { showAlert, showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { keptText } from '@/lib/catalog/what-stays';
-import { calendarYmd } from '@/lib/dates/calendar-date';
 import {
   defaultBuyingUnit,
   firstDeliveryError,
@@ -18,7 +16,7 @@ import {
 import { placeById } from '@/lib/stock/workspace';
 import { noteKeptCosts } from '@/stores/kept-prices';
 import { useStockloom } from '../../workspace';
-import { useDelivery } from '../../workspace/document/use-delivery';
+import { useDelivery, useReceivingDate } from '../../workspace/document/use-delivery';
 import { useLeadingPage } from '../../workspace/document/use-kept-document';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
 import { DELIVERIES_ROUTE } from '../paths';
@@ -42,7 +40,6 @@ export function useDeliveryForm() {
   const showsCosts = useCanViewCosts();
   const { can } = usePermission();
   const { money, storeId } = useOutletMoney();
-  const today = calendarYmd(new Date(useNow(60_000)));
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const delivery = useDelivery({
     kind: 'warehouse-delivery',
@@ -52,6 +49,7 @@ export function useDeliveryForm() {
     inPacks: inBuyingUnits,
   });
   const { draft, header } = delivery;
+  const { today, date } = useReceivingDate(header.expectedOn);
   const isLoading = delivery.isLoading || isChoosing;
   const into = placeById(warehouses, delivery.placeId);
   const products = new Map(
@@ -75,7 +73,7 @@ export function useDeliveryForm() {
     if (problem) return showError('Error', problem);
     const entry = {
       referenceNumber: header.reference.trim() || `PO - ${Date.now()}`,
-      receivedAt: receivedAtFromDate(header.expectedOn, new Date()),
+      receivedAt: receivedAtFromDate(date, new Date()),
       lines: flattenDelivery(typed, products, showsCosts),
     };
     const id = await delivery.post(entry, (reason) => showError('Failed to save receive stock entry', reason));
@@ -96,7 +94,7 @@ export function useDeliveryForm() {
     ...delivery,
     isLoading,
     into,
-    header: { ...header, expectedOn: header.expectedOn || today },
+    header: { ...header, expectedOn: date },
     today,
     warehouses,
     products,

@@ -1,3 +1,7 @@
+import { useStoreTimezone } from '@/components/dates';
+import { useNow } from '@/components/dates/use-now';
+import { onServerClock } from '@/lib/api/server-clock';
+import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import type { DeliveryLine } from '@/lib/stock/receive';
 import { afterPosted, emptyDraftLine, type FlatLine, type StockloomProduct } from '@/lib/stock/workspace';
 import type { ReceiveInput } from '@/services/stock/workspace';
@@ -18,6 +22,13 @@ interface Options<Header> {
   textOf(header: Header): string;
   /** Where a line has one pack: the product with those that it may have. */
   inPacks?: (product: StockloomProduct) => StockloomProduct;
+}
+
+/** When a delivery came: today, unless an earlier day was chosen. The books go by it, so a device's wrong clock must not. */
+export function useReceivingDate(chosen: string) {
+  const timezone = useStoreTimezone(useStockloom().storeId);
+  const today = businessDateInTimezone(onServerClock(useNow(60_000)), timezone);
+  return { today, date: chosen && chosen < today ? chosen : today };
 }
 
 /** A delivery while it is typed, and its posting. */
