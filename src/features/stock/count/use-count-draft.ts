@@ -159,7 +159,8 @@ export function useCountDraft() {
     setCounterId: (id: string) => document.edit(() => ({ counterId: id })),
     posted,
     isPosting: document.isSaving,
-    isEmpty: listed === 0,
+    /** Where another screen put the product, an untouched field must not pass for an empty shelf. */
+    isEmpty: lines.every((line) => !line.productId || isUnused(line)),
     addLine: draft.add,
     removeLine: draft.remove,
     changeLine: draft.change,
