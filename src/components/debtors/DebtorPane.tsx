@@ -14,8 +14,8 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import {
   AWAITING_CHEQUE_LINE_LABEL,
   type CustomerDebtLine,
+  paidLaterNote,
   UNFINISHED_LINE_LABEL,
-  unfinishedNote,
 } from '@/lib/receivables/debt-lines';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
@@ -73,7 +73,7 @@ function AccountHead({ account, onRecordPayment }: { account: PaymentAccount; on
         label={account.balanceCents < 0 ? 'Store credit' : 'Due'}
         figure={money(Math.abs(account.balanceCents))}
       />
-      <Note>{unfinishedNote(account.debts.unfinishedCents, account.balanceCents, money)}</Note>
+      <Note>{paidLaterNote(account.debts, account.balanceCents, money)}</Note>
       <View style={styles.buttons}>
         {can('payments', 'process') ? (
           <Button title="Record payment" onPress={onRecordPayment} style={styles.grown} />

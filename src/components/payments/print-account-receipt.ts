@@ -85,6 +85,5 @@ export const printFreshPaymentReceipt = (
     await refreshCustomerDebtsBeforePayment();
     const account = await readPaymentAccount(storeId, customerId);
     const customer = (await customerService.getCustomerById(account.id)) ?? account;
-    const { unfinishedCents } = account.debts;
-    return { ...payment, customer, balanceAfterCents: account.balanceCents, unfinishedCents };
+    return { ...payment, customer, balanceAfterCents: account.balanceCents, paidLater: account.debts };
   });

@@ -79,8 +79,11 @@ it('names beside a due what an order was charged for and came short of', async (
   const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
   await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
   await changeOrderStage({ storeId, saleId, stage: 'delivered', isPos: true });
+  await sell(cocoaFor(8600, 'cod', 8600, LATER));
   renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
-  await screen.findByText('₵20.00 of it for unfinished orders');
+  await screen.findByText(
+    '₵86.00 of it for unfinished orders and ₵20.00 for goods not supplied (a manager takes it off with “Undo sale”)',
+  );
 });
 
 it.each(['Cash', 'MoMo'])('says that an order which was paid off by %s is still to be handed over', async (tender) => {

@@ -1,14 +1,12 @@
-import { unfinishedText } from '@/lib/receivables/debt-lines';
+import { type PaidLater, paidLaterText } from '@/lib/receivables/debt-lines';
 
-export interface CashSentenceInput {
+export interface CashSentenceInput extends PaidLater {
   receivedCents: number;
   cashDueCents: number;
   olderCents: number;
   thisSaleCents: number;
   changeCents: number;
   dueAfterCents: number;
-  /** What of that is for unfinished orders. */
-  unfinishedCents: number;
   chequeCents: number;
   hasOlderDebt: boolean;
   keepChangeAsCredit: boolean;
@@ -32,8 +30,7 @@ export function formatCheckoutCashPreview(input: CashSentenceInput): string | nu
     );
   }
   const dueAfter = whole(input.dueAfterCents);
-  if (dueAfter > 0)
-    parts.push(`Customer will owe ${money(dueAfter)}${unfinishedText(whole(input.unfinishedCents), dueAfter, money)}.`);
+  if (dueAfter > 0) parts.push(`Customer will owe ${money(dueAfter)}${paidLaterText(input, dueAfter, money)}.`);
   else if (whole(input.olderCents) > 0) parts.push('Customer owes nothing.');
   return parts.join(' ');
 }

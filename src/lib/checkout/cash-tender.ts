@@ -19,7 +19,7 @@ export interface CashSale {
   balanceCents: number;
   /** Oldest first. */
   olderDebts: readonly OlderDebt[];
-  /** What of the balance isn't paid today: what waits for a cheque, and unfinished orders. */
+  /** What of the balance isn't paid today: what waits for a cheque, unfinished orders, and goods that never came. */
   laterCents?: number;
   formatMoney: (cents: number) => string;
 }

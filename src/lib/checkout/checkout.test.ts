@@ -128,6 +128,7 @@ it.each([
     changeCents: 0,
     dueAfterCents: 0,
     unfinishedCents: 0,
+    unsuppliedCents: 0,
     chequeCents: 0,
   };
   const sale = { receivedCents: 2000, cashDueCents: 1000, hasOlderDebt: true, keepChangeAsCredit: false, formatMoney };

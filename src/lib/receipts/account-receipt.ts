@@ -1,7 +1,7 @@
 import { formatCurrencyInFull } from '@/lib/money';
 import { creditRowBalanceAmount, type LedgerAmount } from '@/lib/receivables/credit-balance';
 import { formatCreditNotes } from '@/lib/receivables/credit-notes';
-import { unfinishedText } from '@/lib/receivables/debt-lines';
+import { type PaidLater, paidLaterText } from '@/lib/receivables/debt-lines';
 import { signedCents } from '@/lib/sales/cents';
 import { readRecord } from '@/lib/values/server-row';
 import { formatAccountCreditReceiptTender, isChequeRow } from './ledger-tenders';
@@ -38,8 +38,8 @@ export interface AccountReceiptInput {
   currencyCode?: Text;
   /** Above 0 the customer still owes, below it they have store credit. */
   balanceAfterCents?: number | null;
-  /** What of it is for unfinished orders. */
-  unfinishedCents?: number;
+  /** What of it nobody asks for today. */
+  paidLater?: PaidLater;
   /** How the payment was split over sales. */
   breakdownText?: Text;
 }
@@ -47,10 +47,10 @@ export interface AccountReceiptInput {
 /** The balance is newer: another till may have taken the same debt. */
 const withoutOwed = (breakdown?: Text) => breakdown?.replace(/^Customer still owes.*$/m, '');
 
-function balanceLine(cents: number, unfinishedCents: number, currency: string): string {
+function balanceLine(cents: number, later: PaidLater | undefined, currency: string): string {
   const label = cents > 0 ? 'Due' : cents < 0 ? 'Store credit' : 'Account balance';
   const money = (amount: number) => formatCurrencyInFull(amount, currency);
-  return `${label}: ${money(Math.abs(cents))}${unfinishedText(unfinishedCents, cents, money)}`;
+  return `${label}: ${money(Math.abs(cents))}${later ? paidLaterText(later, cents, money) : ''}`;
 }
 
 function transactionOf({ customer, creditTx, balanceAfterCents }: AccountReceiptInput): ReceiptTransaction {
@@ -113,7 +113,7 @@ export function buildCustomerAccountReceiptData(input: AccountReceiptInput) {
   const footer = [
     (balance == null ? input.breakdownText : withoutOwed(input.breakdownText))?.trim(),
     transaction.notes && `Notes: ${transaction.notes}`,
-    balance != null && balanceLine(balance, input.unfinishedCents ?? 0, currency_code),
+    balance != null && balanceLine(balance, input.paidLater, currency_code),
     RECEIPT_THANKS,
   ];
   return { receiptData, customFooter: `${footer.filter(Boolean).join('\n')}\n` };

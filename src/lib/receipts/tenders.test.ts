@@ -135,8 +135,7 @@ it.each([
   (notes, balance, footer, breakdownText = '') => {
     const creditTx = { id: 'row', amount_cents: -5000, type: 'payment', notes };
     const customer = { id: 'ama' };
-    const unfinishedCents = 200;
-    const account = { balanceAfterCents: balance, unfinishedCents };
+    const account = { balanceAfterCents: balance, paidLater: { unfinishedCents: 200, unsuppliedCents: 0 } };
     const built = buildCustomerAccountReceiptData({ customer, creditTx, ...account, breakdownText });
     expect([built.receiptData.total, built.customFooter]).toEqual([5000, `${footer}Thank you for your business!\n`]);
   },

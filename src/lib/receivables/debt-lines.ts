@@ -11,30 +11,54 @@ export const EARLIER_BALANCE_LINE_LABEL = 'Earlier balance (not on an order)';
 export const AWAITING_CHEQUE_LINE_LABEL = 'Waiting on cheque';
 export const UNFINISHED_LINE_LABEL = 'Unfinished order';
 
-type UnfinishedText = (unfinishedCents: number, dueCents: number, formatMoney: (cents: number) => string) => string;
+/** What of a due nobody asks for today. */
+export interface PaidLater {
+  /** For orders whose goods are still to come. */
+  unfinishedCents: number;
+  /** For goods that never come. It stays on the account until “Undo sale” takes it off. */
+  unsuppliedCents: number;
+}
 
-/** Stands below a due: nobody thinks that they are to pay today for what is still being done. */
-export const unfinishedNote: UnfinishedText = (unfinishedCents, dueCents, formatMoney) => {
-  if (unfinishedCents <= 0 || dueCents <= 0) return '';
-  return `${unfinishedCents < dueCents ? formatMoney(unfinishedCents) : 'All'} of it for unfinished orders`;
+type DueText = (later: PaidLater, dueCents: number, formatMoney: (cents: number) => string) => string;
+
+/** Behind a due, in a sentence that its customer may read: nobody thinks that they are to pay all of it today. */
+export const paidLaterText: DueText = ({ unfinishedCents, unsuppliedCents }, dueCents, formatMoney) => {
+  if (dueCents <= 0) return '';
+  const amount = (cents: number) => (cents < dueCents ? formatMoney(cents) : 'all');
+  const parts = [
+    unfinishedCents > 0 && `${amount(unfinishedCents)} of it for unfinished orders`,
+    unsuppliedCents > 0 && `${amount(unsuppliedCents)}${unfinishedCents > 0 ? '' : ' of it'} for goods not supplied`,
+  ].filter(Boolean);
+  return parts.length > 0 ? `, ${parts.join(' and ')}` : '';
 };
 
-/** The same behind a due, in its sentence. */
-export const unfinishedText: UnfinishedText = (...due) => {
-  const note = unfinishedNote(...due);
-  return note && `, ${note.replace(/^All/, 'all')}`;
+/** The same below a due, for the staff. */
+export const paidLaterNote: DueText = (later, ...due) => {
+  const note = paidLaterText(later, ...due).replace(/^, (all)?/, (_, all) => (all ? 'All' : ''));
+  return note && later.unsuppliedCents > 0 ? `${note} (a manager takes it off with “Undo sale”)` : note;
 };
 
-/** What of these debts is for unfinished orders and what came short, once this has been paid on their sales. */
-export const unfinishedCentsOf = (
+/** What nobody asks for today of these debts, once this has been paid on their sales. */
+export function paidLaterOf(
   lines: readonly CustomerDebtLine[],
   ...paidOn: readonly ReadonlyMap<string, number>[]
-): number =>
-  sumCents(lines, ({ saleId, pickable, isPaidLast, unsuppliedCents, remainingCents }) => {
+): PaidLater {
+  const parts = lines.map(({ saleId, pickable, isPaidLast, unsuppliedCents, remainingCents }): PaidLater => {
     const paidCents = pickable ? sumCents(paidOn, (centsOn) => centsOn.get(saleId) ?? 0) : 0;
     const leftCents = remainingCents - paidCents;
-    return isPaidLast ? leftCents : Math.min(leftCents, unsuppliedCents);
+    const neverCents = Math.min(leftCents, unsuppliedCents);
+    return { unsuppliedCents: neverCents, unfinishedCents: isPaidLast ? leftCents - neverCents : 0 };
   });
+  return {
+    unfinishedCents: sumCents(parts, (part) => part.unfinishedCents),
+    unsuppliedCents: sumCents(parts, (part) => part.unsuppliedCents),
+  };
+}
+
+export const paidLaterCentsOf = (lines: readonly CustomerDebtLine[]): number => {
+  const { unfinishedCents, unsuppliedCents } = paidLaterOf(lines);
+  return unfinishedCents + unsuppliedCents;
+};
 
 interface BreakdownEntry {
   label: string;
@@ -65,7 +89,7 @@ export interface CustomerDebtLine {
   breakdown?: BreakdownEntry[];
 }
 
-export interface CustomerDebtLines {
+export interface CustomerDebtLines extends PaidLater {
   dueCents: number;
   /** In the order in which money pays them. */
   lines: CustomerDebtLine[];
@@ -73,8 +97,6 @@ export interface CustomerDebtLines {
   /** What the customer owes of those. */
   owed: CustomerDebtLine[];
   awaitingCents: number;
-  /** Of the due, what is for unfinished orders. */
-  unfinishedCents: number;
   coveredByEarlierPaymentsCents: number;
 }
 

@@ -21,7 +21,8 @@ import {
   type CustomerDebtLine,
   type CustomerDebtLines,
   inTurnFor,
-  unfinishedCentsOf,
+  type PaidLater,
+  paidLaterOf,
 } from './debt-lines';
 import { sumLines } from './settlement';
 
@@ -35,7 +36,8 @@ export interface AccountDebts {
   debtsForCredit: CustomerDebtLines;
 }
 
-export interface PaymentPlan {
+/** With what of the rest nobody asks for today. */
+export interface PaymentPlan extends PaidLater {
   /** Those it could pay, in turn. */
   debts: CustomerDebtLine[];
   creditLines: AllocationLine[];
@@ -44,8 +46,6 @@ export interface PaymentPlan {
   isWaiting: boolean;
   /** Debt for which uncleared cheques are set aside. */
   awaitingCents: number;
-  /** Of what is owed afterwards, what is for unfinished orders. */
-  unfinishedCents: number;
 }
 
 export const openDebtCents = (account: AccountDebts): number =>
@@ -82,8 +82,8 @@ export function planPayment(account: AccountDebts, offer: PaymentOffer): Payment
     reducesDue: !offer.isCheque,
   });
   const paidOn = offer.isCheque ? [creditOn] : [creditOn, centsBySale(money.lines)];
-  const unfinishedCents = unfinishedCentsOf(lines, ...paidOn);
-  return { debts, creditLines, money, isWaiting: offer.isCheque, awaitingCents, unfinishedCents };
+  const later = paidLaterOf(lines, ...paidOn);
+  return { debts, creditLines, money, isWaiting: offer.isCheque, awaitingCents, ...later };
 }
 
 export function planClearance(
@@ -98,7 +98,7 @@ export function planClearance(
     money,
     isWaiting: false,
     awaitingCents: debts.awaitingCents,
-    unfinishedCents: unfinishedCentsOf(debts.lines, centsBySale(money.lines)),
+    ...paidLaterOf(debts.lines, centsBySale(money.lines)),
   };
 }
 

@@ -10,8 +10,8 @@ import {
   earlierBalanceLines,
   openCentsOf,
   owedOf,
+  paidLaterOf,
   saleDebtLines,
-  unfinishedCentsOf,
 } from '@/lib/receivables/debt-lines';
 import { ADDED_TO_CREDIT_NOTE } from '@/lib/receivables/payment-notes';
 import { sumCents } from '@/lib/sales/cents';
@@ -52,7 +52,7 @@ export async function listCustomerDebtLines(
     pickable,
     owed,
     awaitingCents,
-    unfinishedCents: unfinishedCentsOf([...owed, ...awaiting]),
+    ...paidLaterOf([...owed, ...awaiting]),
     coveredByEarlierPaymentsCents: sumCents(debts, (debt) => debt.coveredCents),
   };
 }

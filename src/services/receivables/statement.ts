@@ -34,7 +34,7 @@ export interface StatementRequest {
 export async function loadCustomerStatementSources(request: StatementRequest): Promise<CustomerStatementSources> {
   const { storeId, customerId, restricted, sales, cancelledSaleIds } = request;
   const creditUses = await listUseCreditHistoryGroups(customerId, storeId);
-  const { unfinishedCents } = await listCustomerDebtLines(storeId, customerId);
+  const { unfinishedCents, unsuppliedCents } = await listCustomerDebtLines(storeId, customerId);
   return withLocalDb(async (db) => {
     const { ledger, savedBalanceCents } = await readAccount(db, customerId);
     const saleIds = sales.map(({ id }) => id);
@@ -48,6 +48,7 @@ export async function loadCustomerStatementSources(request: StatementRequest): P
       ledger,
       savedBalanceCents,
       unfinishedCents,
+      unsuppliedCents,
       returns,
       paymentSplits: await readSplits(db, customerId),
       pendingUploadCount: await countUnsent(db, moneyIds),

@@ -6,7 +6,7 @@ import { useCompactPaymentScreen } from '@/components/payments';
 import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
 import { previewCash, previewWithChange, quickAmounts } from '@/lib/checkout/cash-tender';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
-import { unfinishedCentsOf } from '@/lib/receivables/debt-lines';
+import { paidLaterOf } from '@/lib/receivables/debt-lines';
 import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -64,6 +64,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
     return preview.isPartialPayment ? 'Take part payment' : 'Complete sale';
   }
 
+  const later = paidLaterOf(debts);
   const sentence =
     isNamed &&
     formatCheckoutCashPreview({
@@ -73,7 +74,8 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       thisSaleCents: cashDue - saleUnpaid,
       changeCents: preview.changeToCredit ? preview.newCredit : preview.change,
       dueAfterCents: preview.remainingDebt,
-      unfinishedCents: unfinishedCentsOf(debts) + (cashSale.isOrder ? saleUnpaid : 0),
+      unfinishedCents: later.unfinishedCents + (cashSale.isOrder ? saleUnpaid : 0),
+      unsuppliedCents: later.unsuppliedCents,
       chequeCents: balanceByCheque ? saleUnpaid : 0,
       hasOlderDebt: paysOlderFirst,
       keepChangeAsCredit: preview.changeToCredit,

@@ -89,7 +89,7 @@ it('the till takes no cash for what an order came short of', async () => {
   await changeOrderStage({ storeId, saleId, stage: 'delivered', isPos: true });
   await typeCash('42');
   expect(screen.getByText(/ received: /).textContent).toContain(
-    'GH₵20.00 clears older debt, GH₵12.00 pays this sale, GH₵10.00 change. Customer will owe GH₵20.00, all of it for unfinished orders.',
+    'GH₵20.00 clears older debt, GH₵12.00 pays this sale, GH₵10.00 change. Customer will owe GH₵20.00, all of it for goods not supplied.',
   );
 });
 

@@ -3,7 +3,7 @@ import { useLocalData } from '@/components/data';
 import type { CashSale, OlderDebt } from '@/lib/checkout/cash-tender';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
-import { type CustomerDebtLine, unfinishedCentsOf } from '@/lib/receivables/debt-lines';
+import { type CustomerDebtLine, paidLaterCentsOf } from '@/lib/receivables/debt-lines';
 import { customerService } from '@/services/customers';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables/payments';
@@ -36,12 +36,12 @@ async function readAccount(storeId: string, customerId: string): Promise<Account
   ]);
   const payableNow = owed.map((debt) => ({
     saleId: debt.saleId,
-    remainingCents: debt.remainingCents - unfinishedCentsOf([debt]),
+    remainingCents: debt.remainingCents - paidLaterCentsOf([debt]),
   }));
   return {
     olderDebts: payableNow.filter(({ remainingCents }) => remainingCents > 0),
     debts: [...owed, ...lines.filter((line) => !line.pickable)],
-    laterCents: awaitingCents + unfinishedCentsOf(owed),
+    laterCents: awaitingCents + paidLaterCentsOf(owed),
     balanceCents: customer?.credit_balance_cents ?? undefined,
   };
 }

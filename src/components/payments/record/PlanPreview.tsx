@@ -6,7 +6,7 @@ import { AppText } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { useIsOneOfSeveral } from '@/components/place';
-import { type CustomerDebtLine, UNFINISHED_LINE_LABEL, unfinishedNote } from '@/lib/receivables/debt-lines';
+import { type CustomerDebtLine, paidLaterNote, UNFINISHED_LINE_LABEL } from '@/lib/receivables/debt-lines';
 import { centsBySale, type PaymentPlan } from '@/lib/receivables/payment-plan';
 import { sumLines } from '@/lib/receivables/settlement';
 import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
@@ -51,7 +51,7 @@ export function PlanPreview({ plan, firstIds = [], onPick }: PlanPreviewProps) {
           label={isOneOfSeveral ? 'Customer still owes here' : 'Customer still owes'}
           figure={money(customerStillOwesCents)}
         />
-        <Note>{unfinishedNote(plan.unfinishedCents, customerStillOwesCents, money)}</Note>
+        <Note>{paidLaterNote(plan, customerStillOwesCents, money)}</Note>
       </View>
       {plan.isWaiting ? (
         <Note>

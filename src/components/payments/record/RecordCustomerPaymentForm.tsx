@@ -7,7 +7,7 @@ import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { receivedChequeDetails } from '@/lib/payments/collect-input';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
-import { unfinishedNote } from '@/lib/receivables/debt-lines';
+import { paidLaterNote } from '@/lib/receivables/debt-lines';
 import {
   type PaymentPlan,
   paymentPlanBreakdown,
@@ -151,7 +151,7 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
         label={`${props.customerName?.trim() || account?.name || 'Customer'} ${balanceCents < 0 ? 'has credit' : 'owes'}`}
         figure={account ? money(Math.abs(balanceCents)) : '…'}
       />
-      <Note>{account && unfinishedNote(account.debts.unfinishedCents, balanceCents, money)}</Note>
+      <Note>{account && paidLaterNote(account.debts, balanceCents, money)}</Note>
       <Note>{note}</Note>
       <CollectFields entry={entry} onSubmit={() => account && goOn()}>
         <FigureRow label={isCheque ? 'Until it clears' : 'After this payment'} figure={account ? after : '…'} />

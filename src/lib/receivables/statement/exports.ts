@@ -2,7 +2,7 @@ import { csvMoney, csvText } from '@/lib/documents/csv';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import { formatCurrency } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { unfinishedText } from '../debt-lines';
+import { paidLaterText } from '../debt-lines';
 import { statementDateText } from './period';
 import type { CustomerStatement, StatementPeriod, StatementRow } from './records';
 
@@ -78,7 +78,7 @@ function customerCopy(statement: CustomerStatement, { currency, timeZone, contac
   const money = (cents: number) => formatCurrency(cents, currency);
   const balance = (cents: number) => statementBalanceText(cents, currency);
   const { pendingChequesCents: cheques, authoritativeBalanceCents: owed } = statement;
-  const toCome = unfinishedText(statement.unfinishedCents, owed, money);
+  const later = paidLaterText(statement, owed, money);
   return {
     money,
     balance,
@@ -98,7 +98,7 @@ function customerCopy(statement: CustomerStatement, { currency, timeZone, contac
       ['Closing', balance(statement.closingCents)],
     ] as const,
     foot: [
-      ...(toCome ? [`Owed now: ${money(owed)}${toCome}.`] : []),
+      ...(later ? [`Owed now: ${money(owed)}${later}.`] : []),
       ...(cheques ? [`Current uncleared cheques: ${money(cheques)} (not counted as payment until cleared).`] : []),
       `Please contact the outlet with any questions about this statement${contact ? `: ${contact}` : '.'}`,
     ],

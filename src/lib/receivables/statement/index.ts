@@ -73,6 +73,7 @@ export function buildCustomerStatement(
     closingCents: rows.at(-1)?.balanceCents ?? openingCents,
     authoritativeBalanceCents,
     unfinishedCents: sources.unfinishedCents,
+    unsuppliedCents: sources.unsuppliedCents,
     differenceCents,
     pendingChequesCents: sumCents(sources.ledger, (row) =>
       row.type === 'cheque' && ['pending', 'deposited'].includes(chequeStatus(row.cheque_details) ?? 'pending')

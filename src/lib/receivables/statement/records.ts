@@ -1,4 +1,5 @@
 import type { SalesRecord } from '@/lib/sales/sale-record';
+import type { PaidLater } from '../debt-lines';
 import type { UseCreditHistoryGroup } from '../payment-wording';
 
 // Every balance here is above 0 when the customer owes, and below it when they hold store credit.
@@ -41,7 +42,7 @@ export interface PaymentSplitPart {
   serverNote?: Text;
 }
 
-export interface CustomerStatementSources {
+export interface CustomerStatementSources extends PaidLater {
   ledger: readonly StatementLedgerRow[];
   sales: readonly StatementSale[];
   cancelledSaleIds: ReadonlySet<string>;
@@ -49,8 +50,6 @@ export interface CustomerStatementSources {
   paymentSplits: ReadonlyMap<string, readonly PaymentSplitPart[]>;
   creditUses: readonly UseCreditHistoryGroup[];
   savedBalanceCents: number;
-  /** What of it is for unfinished orders. */
-  unfinishedCents: number;
   pendingUploadCount: number;
   lastSyncedAt: Text;
   /** Only the viewer's own sales are among `sales`. */
@@ -88,7 +87,7 @@ export interface StatementPeriod {
   to: string;
 }
 
-export interface CustomerStatement extends StatementPeriod {
+export interface CustomerStatement extends StatementPeriod, PaidLater {
   lastSyncedAt: Text;
   pendingUploadCount: number;
   openingCents: number;
@@ -99,7 +98,6 @@ export interface CustomerStatement extends StatementPeriod {
   adjustmentsCents: number;
   closingCents: number;
   authoritativeBalanceCents: number;
-  unfinishedCents: number;
   differenceCents: number;
   pendingChequesCents: number;
   restricted: boolean;

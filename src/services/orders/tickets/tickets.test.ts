@@ -262,8 +262,8 @@ it('asks for nothing once all that came of an order on account was brought back'
   const ticket = await ticketOf(id);
   expect(ticket && outstandingCentsOf(ticket.money)).toBe(0);
   expect(ticket?.charges.unsuppliedOnAccountCents).toBe(2000);
-  const { dueCents, unfinishedCents } = await listCustomerDebtLines(storeId, TINY.customerId);
-  expect([dueCents, unfinishedCents]).toEqual([2000, 2000]);
+  const { dueCents, unsuppliedCents } = await listCustomerDebtLines(storeId, TINY.customerId);
+  expect([dueCents, unsuppliedCents]).toEqual([2000, 2000]);
 });
 
 it.each([
