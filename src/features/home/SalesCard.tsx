@@ -7,6 +7,7 @@ import { Card, KIT_RADIUS } from '@/components/kit';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatAverage } from '@/lib/money';
+import { notSuppliedNote } from '@/lib/reports/counts';
 import { formatCount } from '@/lib/text/count';
 import type { DashboardStats } from '@/services/reports/dashboard';
 import { moneyTileTone } from '@/theme/money-colors';
@@ -43,6 +44,7 @@ export function SalesCard({ reading, preset, wholeShop }: SalesCardProps) {
           <Note>After returns, paid or not</Note>
         </View>
         <FittedFigure text={total} smallest={0.5} style={[styles.total, { color: colors.neutralStrong }]} />
+        {stats?.notSuppliedCents ? <Note>{notSuppliedNote(stats.notSuppliedCents, money).trim()}</Note> : null}
         <View style={styles.comparison}>
           {stats?.isComparable && stats.previousNetSales !== 0 ? <Change percent={stats.netSalesChange} /> : null}
           {stats?.isComparable ? (

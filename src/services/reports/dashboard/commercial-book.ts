@@ -1,6 +1,9 @@
 import { withLocalDb } from '@/db';
 import { isOfGoodsSql, LINE_CENTS_SQL, soldBySql } from '@/db/sale-sql';
 import type { TrendBucket } from '@/lib/reports/dashboard';
+import { sumCents } from '@/lib/sales/cents';
+import { type SoldRow, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
+import { readRecord } from '@/lib/values/server-row';
 import { COMMERCE, LINE_BASE_QUANTITY_SQL, netCentsSql } from '../sales/sources';
 
 // The sales of a stretch of time, added up in SQL: the commerce records, and the older till rows that have none.
@@ -21,23 +24,37 @@ const LEGACY_ONLY = `t.store_id = ?1 AND NOT EXISTS (SELECT 1 FROM sales WHERE i
 const inBucket = (column: string) =>
   `${column} >= json_extract(b.value, '$[0]') AND ${column} < json_extract(b.value, '$[1]')`;
 
-const TOTALS = `SELECT bucket, TOTAL(cents) AS cents, TOTAL(NOT is_return) AS tickets FROM (
-    SELECT b.key AS bucket, ${netCentsSql(COMMERCE)} AS cents, ${COMMERCE.isReturn} AS is_return
+const SHORT_SALE = `IIF(s.short_supply_goods_cents > 0 OR s.short_supply_shipping_cents > 0, json_object(
+  'total_cents', s.total_cents, 'payment_method', s.payment_method, 'source', s.source,
+  'short_supply_goods_cents', s.short_supply_goods_cents, 'short_supply_shipping_cents', s.short_supply_shipping_cents), NULL)`;
+
+const TOTALS = `SELECT bucket, TOTAL(cents) AS cents, TOTAL(NOT is_return) AS tickets,
+    json_group_array(json(short)) FILTER (WHERE short IS NOT NULL) AS short FROM (
+    SELECT b.key AS bucket, ${netCentsSql(COMMERCE)} AS cents, ${COMMERCE.isReturn} AS is_return, ${SHORT_SALE} AS short
     FROM json_each(?3) b CROSS JOIN sales s WHERE ${inBucket('s.placed_at')} AND ${LIVE_SALE}
     UNION ALL
-    SELECT b.key, t.total_cents, COALESCE(t.total_cents, 0) < 0
+    SELECT b.key, t.total_cents, COALESCE(t.total_cents, 0) < 0, NULL
     FROM json_each(?3) b CROSS JOIN transactions t WHERE ${inBucket('t.created_at')} AND ${LEGACY_ONLY})
   GROUP BY bucket`;
 
-/** Net sales and tickets, one entry a bucket. */
+function notSuppliedCentsOf(short: string): number {
+  const sales: SoldRow[] = JSON.parse(short);
+  return sumCents(sales, (sale) => unpaidShortSupplyCents(sale, readRecord(sale.source)));
+}
+
+/** Net sales, what of them nobody got or paid, and tickets, one entry a bucket. */
 export async function readBucketTotals({ storeId, cashierId }: BookScope, buckets: readonly TrendBucket[]) {
   const bounds = JSON.stringify(buckets.map(({ startIso, endIso }) => [startIso, endIso]));
   const rows = await withLocalDb((db) =>
-    db.getAllAsync<{ bucket: number; cents: number; tickets: number }>(TOTALS, [storeId, cashierId, bounds]),
+    db.getAllAsync<{ bucket: number; cents: number; tickets: number; short: string }>(TOTALS, [
+      storeId,
+      cashierId,
+      bounds,
+    ]),
   );
   return buckets.map(({ date, label }, at) => {
-    const { cents = 0, tickets = 0 } = rows.find((row) => row.bucket === at) ?? {};
-    return { date, label, amount: cents, tickets };
+    const { cents = 0, tickets = 0, short = '[]' } = rows.find((row) => row.bucket === at) ?? {};
+    return { date, label, amount: cents, tickets, notSuppliedCents: notSuppliedCentsOf(short) };
   });
 }
 

@@ -74,6 +74,7 @@ async function readAllTotals(
   const previous = await readTotals(scope, isComparable ? slicesOf(dayBuckets(preset, before, timezone)) : [], pace);
   return {
     netSales: current.cents,
+    notSuppliedCents: current.notSuppliedCents,
     visits: current.tickets,
     avgBasketSize: current.tickets > 0 ? current.cents / current.tickets : 0,
     olderSales,
@@ -92,7 +93,12 @@ async function readTotals(scope: BookScope, slices: Slices, pace?: Pace) {
     await pace?.();
     trend.push(...(await readBucketTotals(scope, buckets)));
   }
-  return { trend, cents: sumCents(trend, (one) => one.amount), tickets: sumCents(trend, (one) => one.tickets) };
+  return {
+    trend,
+    cents: sumCents(trend, (one) => one.amount),
+    notSuppliedCents: sumCents(trend, (one) => one.notSuppliedCents),
+    tickets: sumCents(trend, (one) => one.tickets),
+  };
 }
 
 async function readSold(scope: BookScope, slices: Slices, pace?: Pace): Promise<SoldProduct[]> {

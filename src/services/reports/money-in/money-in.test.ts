@@ -2,11 +2,13 @@ import { expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
+import { commitShortPick } from '@/services/orders/short-pick';
 import { recordCustomerPaymentWithAllocations, recordCustomerSettlement } from '@/services/receivables';
 import { confirmPosCodPaymentLocally } from '@/services/sales/collect/collect-cod';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { putShare } from '../../../../server/books/money/allocations';
 import { postCredit } from '../../../../server/books/money/credit';
 import { TINY } from '../../../../server/testing';
@@ -90,4 +92,13 @@ it('counts a till row without a commerce record, unless either was deleted', asy
     visits: 1,
     totalItemsSold: 2,
   });
+});
+
+it('says of net sales what was ordered at the door and not supplied', async () => {
+  const saleId = await sell(cocoaFor(4000, 'cod', 4000, { fulfillmentMode: 'deliver_later' }));
+  const item = await readRow('sale_items', `sale_id = '${saleId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+  const stats = await loadDashboardStats({ storeId, preset: 'today', scope: 'shop' });
+  expect(stats).toMatchObject({ netSales: 4000, notSuppliedCents: 2000 });
 });
