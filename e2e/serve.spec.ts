@@ -45,6 +45,7 @@ test('offline, a cash-on-delivery order is supplied short, collected at the redu
   await button(till, `Decrease ${lines[0]?.product_name}`).click();
   await till.getByPlaceholder("Why can't you supply this?").fill('Torn');
   await button(till, 'Save short supply').click();
+  await button(till, 'Supply only this').click();
   await expect(till.getByText(/^Supplying .* · Torn$/)).toBeVisible();
   await button(till, 'Confirm goods').click();
   await expect(till.getByText("This cash-on-delivery order isn't fully paid yet.")).toBeVisible();

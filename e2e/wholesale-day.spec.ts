@@ -193,6 +193,7 @@ test('a wholesaler’s day ends with the same money and the same stock on every 
     await button(desk, "Can't supply some").click();
     await desk.getByLabel(`Supplied ${sugar.name}`).fill('15');
     await button(desk, 'Save short supply').click();
+    await button(desk, 'Supply only this').click();
     await button(desk, 'Confirm goods').click();
     await button(desk, 'Send out for delivery').click();
 

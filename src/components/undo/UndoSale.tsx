@@ -3,7 +3,7 @@ import { ActivityIndicator } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Sheet } from '@/components/kit';
 import { showWarningToast } from '@/components/overlays/toast';
-import type { UndoSaleInput } from '@/lib/sales/undo/sale';
+import type { UndoOptionId, UndoSaleInput } from '@/lib/sales/undo/sale';
 import { loadUndoSaleScreenInput } from '@/services/sales/undo';
 import { refreshCustomerDebtsBeforePayment, staleBalanceNote } from '@/services/sync/pre-payment-refresh';
 import { useAuthStore } from '@/stores/auth-store';
@@ -16,6 +16,7 @@ interface UndoSaleProps {
   saleId: string | null;
   storeId: string;
   currencyCode?: string | null;
+  begunWith?: UndoOptionId;
   onClose(): void;
   onTimeline?(saleId: string): void;
 }
@@ -32,7 +33,14 @@ function noteFailure(error: unknown): null {
   return null;
 }
 
-function OpenUndo({ saleId, storeId, currencyCode, onClose, onTimeline }: UndoSaleProps & { saleId: string }) {
+function OpenUndo({
+  saleId,
+  storeId,
+  currencyCode,
+  begunWith,
+  onClose,
+  onTimeline,
+}: UndoSaleProps & { saleId: string }) {
   const colors = useThemeColor();
   const user = useAuthStore((state) => state.user);
   const { gateRole: role, can, loading } = usePermission(storeId);
@@ -72,6 +80,7 @@ function OpenUndo({ saleId, storeId, currencyCode, onClose, onTimeline }: UndoSa
       sale={input}
       storeId={storeId}
       currency={currencyCode || 'GHS'}
+      begunWith={begunWith}
       onClose={onClose}
       onRestart={() => setInput(null)}
       onTimeline={onTimeline && (() => onTimeline(saleId))}

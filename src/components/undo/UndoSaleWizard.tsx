@@ -24,6 +24,8 @@ import { WizardFrame } from './WizardFrame';
 
 const STEPS = 6;
 const UNANSWERED: LineAnswer = { text: '', condition: 'sellable', staffPlaceId: null };
+const NO_REASON: ReasonAnswer = { reasonCode: null, otherText: '' };
+const NOT_SUPPLIED: ReasonAnswer = { reasonCode: 'other', otherText: 'Not supplied' };
 const PIN_NOTES = { owner: 'Needs the owner’s PIN', manager: 'Needs a manager’s PIN' };
 
 interface UndoSaleWizardProps {
@@ -31,20 +33,26 @@ interface UndoSaleWizardProps {
   sale: UndoSaleInput;
   storeId: string;
   currency: string;
+  /** What happened, where the person has said so before. */
+  begunWith?: UndoOptionId;
   onClose(): void;
   onRestart(): void;
   onTimeline?(): void;
 }
 
 /** Holds the answers and draws what the undo rules make of them. It decides nothing itself. */
-export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, onTimeline }: UndoSaleWizardProps) {
+export function UndoSaleWizard(props: UndoSaleWizardProps) {
+  const { sale, storeId, currency, onClose, onRestart, onTimeline } = props;
+  // The first page says what stands against it, as a missing network.
+  const offered = sale.connectivity === 'online' ? undoStep1(sale).options : [];
+  const begunWith = offered.find(({ id, allowed }) => allowed && id === props.begunWith)?.id ?? null;
   const [undoId] = useState(newId);
-  const [step, setStep] = useState(1);
-  const [option, setOption] = useState<UndoOptionId | null>(null);
+  const [step, setStep] = useState(begunWith ? 2 : 1);
+  const [option, setOption] = useState(begunWith);
   const [lines, setLines] = useState<Record<string, LineAnswer>>({});
   const [refundMethod, setRefundMethod] = useState<UndoRefundMethod | null>(null);
   const [drawerUserId, setDrawerUserId] = useState<string | null>(null);
-  const [reason, setReason] = useState<ReasonAnswer>({ reasonCode: null, otherText: '' });
+  const [reason, setReason] = useState(begunWith === 'refund_unsupplied' ? NOT_SUPPLIED : NO_REASON);
   const [approval, setApproval] = useState<UndoApproval | null>(null);
   const [isPosting, setIsPosting] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
@@ -116,6 +124,8 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
             disabled={!allowed}
             onPress={() => {
               setOption(id);
+              if (id === 'refund_unsupplied' && !reason.reasonCode) setReason(NOT_SUPPLIED);
+              if (id !== 'refund_unsupplied' && reason === NOT_SUPPLIED) setReason(NO_REASON);
               goTo(2);
             }}
           />

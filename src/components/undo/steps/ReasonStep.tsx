@@ -33,6 +33,9 @@ export function ReasonStep({ storeId, view, answer, approval, onChange, onApprov
   const asksPin = view.pinRole !== null && !view.pinSatisfied;
   // The keypad needs the room of the reasons that weren't chosen.
   const isFolded = asksPin && !isListOpen;
+  // Said before this page opened: it needs no field until somebody changes it.
+  const [saidBefore] = useState(answer.otherText);
+  const isSaid = isFolded && answer.reasonCode === 'other' && saidBefore !== '' && answer.otherText === saidBefore;
   return (
     <>
       <View style={layout.stack}>
@@ -41,7 +44,7 @@ export function ReasonStep({ storeId, view, answer, approval, onChange, onApprov
           .map(({ code, label }) => (
             <RadioRow
               key={code}
-              label={label}
+              label={isSaid ? saidBefore : label}
               hint={isFolded ? 'Tap to change' : null}
               checked={code === answer.reasonCode}
               onPress={() => {
@@ -51,10 +54,10 @@ export function ReasonStep({ storeId, view, answer, approval, onChange, onApprov
             />
           ))}
       </View>
-      {answer.reasonCode === 'other' && (
+      {answer.reasonCode === 'other' && !isSaid && (
         <TextField
           label="What happened?"
-          autoFocus
+          autoFocus={!answer.otherText}
           maxLength={200}
           value={answer.otherText}
           onChangeText={(otherText) => onChange({ ...answer, otherText })}

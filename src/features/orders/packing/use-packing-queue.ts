@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useLocalData } from '@/components/data';
 import { useOneAtATime } from '@/components/data/use-one-at-a-time';
+import { askToSupply } from '@/components/orders/ask-to-supply';
 import { type OrdersViewer, useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
@@ -10,11 +11,19 @@ import {
   buildPackingPages,
   findNextIncompletePageId,
   getEligiblePackingOrders,
+  isMarketplacePackingOrder,
+  orderHasFulfillmentDecision,
   type PackingPage,
 } from '@/lib/orders/packing/pages';
 import { maySeeOrder } from '@/lib/orders/queue/filters';
 import type { OrderReportRecord } from '@/lib/orders/report/row';
-import { cancelsOrder, type SupplyLine, shortPickMoneyText } from '@/lib/orders/short-pick';
+import {
+  buildFullSupplyLines,
+  cancelsOrder,
+  orderedQuantityOf,
+  type SupplyLine,
+  shortPickMoneyText,
+} from '@/lib/orders/short-pick';
 import { unsuppliedMoneyText } from '@/lib/orders/tickets/money';
 import { messageOr } from '@/lib/values/error-message';
 import { closeFinishedBatches, type Packing, packOrders, shortPickOrder } from '@/services/orders/packing';
@@ -89,6 +98,20 @@ export function usePackingQueue() {
     return findNextIncompletePageId(pages, page.id);
   }
 
+  const mayDecide = (orders: readonly OrderReportRecord[], supply: Packing['supply']) =>
+    askToSupply(
+      orders.map((order) => ({
+        id: order.id,
+        isMarketplace: isMarketplacePackingOrder(order),
+        lines: supply.get(order.id) ?? buildFullSupplyLines(order.items),
+        ordered: order.items.map((item) => ({
+          id: item.id,
+          name: item.productName,
+          quantity: orderedQuantityOf(item),
+        })),
+      })),
+    );
+
   const warn = (otherwise: string) => (failure: unknown) => showWarningToast(messageOr(failure, otherwise));
   return {
     viewer,
@@ -101,18 +124,25 @@ export function usePackingQueue() {
     setFilters: (change: Partial<PackingFilters>) => setPackingFilters(storeId, { ...filters, ...change }),
     mayPack,
     printing: () => ({ checklist, money, now: new Date() }),
-    handleShortPickOrder: (order: OrderReportRecord, lines: readonly SupplyLine[]) =>
-      run(() => shortPick(order, lines).catch(warn('Could not save short-pick.')), order.id),
+    handleShortPickOrder: async (order: OrderReportRecord, lines: readonly SupplyLine[]) => {
+      if (!(await mayDecide([order], new Map([[order.id, lines]])))) return;
+      await run(() => shortPick(order, lines).catch(warn('Could not save short-pick.')), order.id);
+    },
     /** A completion that stops leaves the packer on the page. */
-    completePackingPage: (
+    completePackingPage: async (
       page: PackingPage,
       choice: Pick<Packing, 'day' | 'supply'>,
       onCompleted: (nextId: string | null) => void,
-    ) =>
-      run(
+    ) => {
+      const undecided = getEligiblePackingOrders(page).filter(
+        (order) => mayPack(order) && !orderHasFulfillmentDecision(order),
+      );
+      if (!(await mayDecide(undecided, choice.supply))) return;
+      await run(
         () => complete(page, choice).then(onCompleted, warn('Failed to complete packing list. Please try again.')),
         'complete',
-      ),
+      );
+    },
   };
 }
 

@@ -11,7 +11,7 @@ import type { FulfilmentTicket } from '@/lib/orders/tickets/types';
 import { resolvePendingChequeCreditTransactionIdForSale } from '@/services/orders/tickets';
 
 interface TicketDialogProps {
-  kind: 'undo' | 'wallet' | 'cheque';
+  kind: 'undo' | 'refund' | 'wallet' | 'cheque';
   /** As it was when the dialog opened: the dialog outlasts its ticket's place in the queue. */
   ticket: FulfilmentTicket;
   viewer: OrdersViewer;
@@ -32,13 +32,14 @@ export function TicketDialog({ kind, ticket, viewer, onClose, onPaid }: TicketDi
       step();
     };
   if (kind === 'cheque') return <ChequeSheet chequeId={cheque.data ?? null} onlyBankSteps onClose={onClose} />;
-  if (kind === 'undo') {
+  if (kind === 'undo' || kind === 'refund') {
     const onTimeline = closeAnd(() => openOrderTimeline(saleId, storeId));
     return (
       <UndoSale
         saleId={saleId}
         storeId={storeId}
         currencyCode={viewer.currencyCode}
+        begunWith={kind === 'refund' ? 'refund_unsupplied' : undefined}
         onClose={onClose}
         onTimeline={onTimeline}
       />

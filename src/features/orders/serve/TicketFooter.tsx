@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Banner, Button, resolveButtonColors } from '@/components/kit';
 import { FootRow, useHasFootRow } from '@/components/kit/FootRow';
+import { askToSupply } from '@/components/orders/ask-to-supply';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { showInfoToast } from '@/components/overlays/toast';
@@ -78,6 +79,12 @@ function SupplyButtons({ serving }: { serving: Serving }) {
     shortReason: supply[id]?.reason?.trim() || undefined,
   }));
   const ordered = new Map(ticket.lines.map((line) => [line.id, line.selectedQuantity]));
+  async function save() {
+    const isMarketplace = ticket.authority.kind === 'marketplace';
+    const asked = ticket.lines.map(({ id, name, selectedQuantity: quantity }) => ({ id, name, quantity }));
+    if (await askToSupply([{ id: ticket.id, isMarketplace, lines, ordered: asked }]))
+      await serving.run({ type: 'short_pick', lines });
+  }
   return (
     <FootRow>
       <View style={styles.row}>
@@ -91,7 +98,7 @@ function SupplyButtons({ serving }: { serving: Serving }) {
           title="Save short supply"
           disabled={!isPartialSupply(lines, ordered)}
           loading={serving.running !== null}
-          onPress={() => serving.run({ type: 'short_pick', lines })}
+          onPress={save}
           style={{ flexGrow: 1 }}
         />
       </View>

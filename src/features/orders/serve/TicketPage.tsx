@@ -4,6 +4,7 @@ import { Button } from '@/components/kit';
 import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark';
 import { OrderText } from '@/components/orders/OrderText';
 import { PackedBeforeEdit } from '@/components/orders/PackedBeforeEdit';
+import { UnsuppliedNotice } from '@/components/orders/UnsuppliedMoney';
 import { workStyles as styles, WorkPage } from '@/components/orders/WorkPage';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { formatStoreDate } from '@/lib/dates/store-instant';
@@ -12,7 +13,7 @@ import { serveHeadlineCents, serveMoneyLabel } from '@/lib/orders/tickets/money'
 import type { FulfilmentTicket } from '@/lib/orders/tickets/types';
 import { TicketFooter } from './TicketFooter';
 import { TicketGoods } from './TicketGoods';
-import { TicketPayment, UnsuppliedMoney } from './TicketPayment';
+import { TicketPayment } from './TicketPayment';
 import type { ServeQueue } from './use-serve-queue';
 import type { Serving } from './use-serving';
 import { formatProcessAge } from './wording';
@@ -36,7 +37,11 @@ export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQ
     <WorkPage footer={hasFooter && <TicketFooter serving={serving} other={other} onSelect={queue.select} />}>
       <TicketHead serving={serving} />
       <PackedBeforeEdit order={ticket} />
-      <UnsuppliedMoney serving={serving} />
+      <UnsuppliedNotice
+        charged={[ticket.charges]}
+        money={serving.money}
+        onRefund={serving.canUndo ? () => serving.open('refund') : undefined}
+      />
       {isPaying ? <TicketPayment serving={serving} /> : null}
       <TicketGoods serving={serving} />
       {serving.isSupplying ? null : (

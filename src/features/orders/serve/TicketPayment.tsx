@@ -1,16 +1,11 @@
 import { View } from 'react-native';
-import { Banner, Button, FilterChip } from '@/components/kit';
+import { Button, FilterChip } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { DeliveryFeeTaken } from '@/components/payments/DeliveryFeeTaken';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { DOOR_TENDERS } from '@/lib/orders/cod-tender';
-import {
-  isOnAccountMoney,
-  isWaitingOnCheque,
-  outstandingCentsOf,
-  unsuppliedMoneyText,
-} from '@/lib/orders/tickets/money';
+import { isOnAccountMoney, isWaitingOnCheque, outstandingCentsOf } from '@/lib/orders/tickets/money';
 import {
   COD_CHEQUE_WAITING_PAYMENT_MESSAGE,
   COD_KEEPS_SOME_MESSAGE,
@@ -54,11 +49,6 @@ export function TicketPayment({ serving }: { serving: Serving }) {
       )}
     </View>
   );
-}
-
-export function UnsuppliedMoney({ serving: { ticket, money } }: { serving: Serving }) {
-  const text = unsuppliedMoneyText([ticket.charges], money);
-  return text ? <Banner tone="warning">{text}</Banner> : null;
 }
 
 function Collecting({ serving }: { serving: Serving }) {

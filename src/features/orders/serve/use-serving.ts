@@ -35,7 +35,10 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
   const momo = useLocalData(viewer.storeId, ['store_settings'], () => takesMobileMoney(viewer.storeId));
   const [entriesById, setEntriesById] = useState<Readonly<Record<string, Entries>>>({});
   const [failure, setFailure] = useState<{ ticketId: string; message: string } | null>(null);
-  const [dialog, setDialog] = useState<{ kind: 'undo' | 'wallet' | 'cheque'; ticket: FulfilmentTicket } | null>(null);
+  const [dialog, setDialog] = useState<{
+    kind: 'undo' | 'refund' | 'wallet' | 'cheque';
+    ticket: FulfilmentTicket;
+  } | null>(null);
 
   useEffect(() => {
     if (!failure) return;

@@ -51,8 +51,12 @@ export function unsuppliedMoneyOf(
 
 type UnsuppliedMoney = ReturnType<typeof unsuppliedMoneyOf>;
 
-/** Null when nothing has to be given back. */
-export function unsuppliedMoneyText(charged: readonly UnsuppliedMoney[], money: (cents: number) => string) {
+/** Null when nothing has to be given back. Whoever may do it finds the way below. */
+export function unsuppliedMoneyText(
+  charged: readonly UnsuppliedMoney[],
+  money: (cents: number) => string,
+  mayUndo = false,
+) {
   const paid = sumCents(charged, (order) => order.unsuppliedPaidCents);
   const onAccount = sumCents(charged, (order) => order.unsuppliedOnAccountCents);
   const facts = [
@@ -60,7 +64,8 @@ export function unsuppliedMoneyText(charged: readonly UnsuppliedMoney[], money: 
     onAccount > 0 && `${money(onAccount)} for goods that aren't supplied still stands on the customer's account.`,
   ].filter(Boolean);
   const way = paid > 0 ? 'gives it back' : 'takes it off';
-  return facts.length > 0 ? `${facts.join(' ')} The till ${way} with “Undo sale”, which records it.` : null;
+  if (facts.length === 0) return null;
+  return [...facts, !mayUndo && `A manager ${way} with “Undo sale”.`].filter(Boolean).join(' ');
 }
 
 const TILL_TENDERS = [{ method: 'cash' }, { method: 'mobile_money' }] as const;

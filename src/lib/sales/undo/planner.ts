@@ -26,7 +26,7 @@ export interface UndoOption {
 
 type Verdict = Partial<Pick<UndoOption, 'reason' | 'needsPin' | 'pinReason' | 'needsManagerApproval'>>;
 
-const LABELS: Record<UndoOptionId, string> = {
+export const UNDO_LABELS: Record<UndoOptionId, string> = {
   return_some: 'Return some items',
   return_everything: 'Return everything',
   refund_unsupplied: 'Refund what was not supplied',
@@ -78,7 +78,7 @@ function optionsOf(sale: UndoSaleInput, hasWriteOff: boolean): UndoOption[] {
   const refusal = refusalOfActor(sale);
   return verdicts.map(([id, verdict]) => {
     const { reason = null, needsPin = null, pinReason = null, needsManagerApproval = false } = refusal ?? verdict;
-    return { id, label: LABELS[id], allowed: reason === null, reason, needsPin, pinReason, needsManagerApproval };
+    return { id, label: UNDO_LABELS[id], allowed: reason === null, reason, needsPin, pinReason, needsManagerApproval };
   });
 }
 

@@ -10,6 +10,7 @@ import { showInfo } from '@/components/overlays/alerts';
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { ReceiptModal } from '@/components/receipts/ReceiptModal';
+import { RepBookingEditModal } from '@/components/undo/booking/RepBookingEditModal';
 import { UndoSale } from '@/components/undo/UndoSale';
 import { type BulkActionId, uniqueBatchIds } from '@/lib/orders/bulk-actions';
 import { countOfOrders } from '@/lib/orders/order-texts';
@@ -26,7 +27,7 @@ import { loadOrderReceipt, printOrderReceipt } from './receipt';
 
 type Dialog =
   | { kind: 'batch' | 'reassign' | 'pick' | 'lock'; orders: readonly QueueOrder[] }
-  | { kind: 'assign' | 'dispatch' | 'payment' | 'undo'; order: QueueOrder }
+  | { kind: 'assign' | 'dispatch' | 'payment' | 'edit' | 'undo' | 'refund'; order: QueueOrder }
   | { kind: 'collect'; order: QueueOrder; owedCents: number | null }
   | { kind: 'receipt'; transaction: ReceiptTransaction };
 
@@ -40,7 +41,9 @@ export type OrderActionId =
   | 'payment'
   | 'receipt'
   | 'timeline'
-  | 'undo';
+  | 'edit'
+  | 'undo'
+  | 'refund';
 
 /** All that the tab does with orders, and the dialog that is open for it. The list follows the writes by itself. */
 export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void) {
@@ -192,6 +195,16 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
         );
       case 'payment':
         return <RecordSalePayment saleId={open.order.id} onClose={close} />;
+      case 'edit':
+        return (
+          <RepBookingEditModal
+            visible
+            order={open.order}
+            storeId={viewer.storeId}
+            currencyCode={viewer.currencyCode}
+            onClose={close}
+          />
+        );
       case 'receipt':
         return (
           <ReceiptModal
@@ -203,7 +216,8 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
             onClose={close}
           />
         );
-      case 'undo': {
+      case 'undo':
+      case 'refund': {
         const showTimeline = () => {
           close();
           openOrderTimeline(open.order.id, viewer.storeId);
@@ -213,6 +227,7 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
             saleId={open.order.id}
             storeId={viewer.storeId}
             currencyCode={viewer.currencyCode}
+            begunWith={open.kind === 'refund' ? 'refund_unsupplied' : undefined}
             onClose={close}
             onTimeline={showTimeline}
           />

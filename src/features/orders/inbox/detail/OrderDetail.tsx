@@ -22,7 +22,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { copyOrderId } from '../actions/export';
 import type { OrderActions } from '../actions/use-order-actions';
 import { FulfilmentStepper } from './FulfilmentStepper';
-import { nextSteps, type OfferedAction, otherActions } from './offered-actions';
+import { isUndoable, nextSteps, type OfferedAction, otherActions } from './offered-actions';
 
 interface DetailProps {
   viewer: OrdersViewer;
@@ -83,7 +83,12 @@ function Details({ order, viewer, actions }: DetailProps & { order: OpenOrder })
       )}
       <PackedBeforeEdit order={order} />
       {order.shortSupplyGoodsCents > 0 ? (
-        <UnsuppliedMoney storeId={order.storeId} orderId={order.id} money={viewer.money} />
+        <UnsuppliedMoney
+          storeId={order.storeId}
+          orderId={order.id}
+          money={viewer.money}
+          onRefund={isUndoable(order, viewer) ? () => actions.onOne('refund', order) : undefined}
+        />
       ) : null}
       {steps.length > 0 ? (
         <View style={styles.row}>

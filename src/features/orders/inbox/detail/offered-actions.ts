@@ -69,6 +69,9 @@ export function nextSteps(
 }
 
 export function otherActions(order: QueueOrder, viewer: OrdersViewer): OfferedAction[] {
+export const isUndoable = (order: QueueOrder, viewer: OrdersViewer): boolean =>
+  mayUndoOrder(order, viewer) && !isVoidStatus(order.fulfillmentStatus);
+
   return [
     { label: 'Receipt', one: 'receipt' },
     { label: 'Timeline', one: 'timeline' },
