@@ -52,7 +52,7 @@ export function TicketPayment({ serving }: { serving: Serving }) {
 }
 
 function Collecting({ serving }: { serving: Serving }) {
-  const { ticket, tender } = serving;
+  const { ticket, tender, isPrompted } = serving;
   if (isWaitingOnCheque(ticket)) {
     return ticket.codDelivery ? <OrderText as="note">{COD_CHEQUE_WAITING_PAYMENT_MESSAGE}</OrderText> : null;
   }
@@ -61,7 +61,6 @@ function Collecting({ serving }: { serving: Serving }) {
   const { command } = settle;
   if (settle.blocked) return settle === ticket.next ? null : <OrderText as="note">{settle.blocked.message}</OrderText>;
 
-  const isPrompted = tender === 'mobile_money' && ticket.money.origin === 'pos';
   return (
     <>
       {ticket.codDelivery && ticket.stage === 'shipped' ? (
@@ -73,7 +72,7 @@ function Collecting({ serving }: { serving: Serving }) {
             key={id}
             label={TENDERS[id].names.order}
             selected={id === tender}
-            onPress={() => serving.enter({ tender: id, feeTaken: undefined })}
+            onPress={() => serving.enter({ tender: id })}
           />
         ))}
       </View>

@@ -48,10 +48,11 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
 
   function on(ticket: FulfilmentTicket) {
     const entries = entriesById[ticket.id] ?? NO_ENTRIES;
-    const { tender, feeTaken = tender === 'cash' && isPaidAtTheDoor(ticket.fulfillmentStatus, ticket.paymentMethod) } =
-      entries;
+    const { tender, feeTaken = isPaidAtTheDoor(ticket.fulfillmentStatus, ticket.paymentMethod) } = entries;
+    // The customer's phone is asked for the goods alone.
+    const isPrompted = tender === 'mobile_money' && ticket.money.kind === 'owing' && ticket.money.origin === 'pos';
     const { deliveryFeeCents } = ticket.charges;
-    const isFeeTaken = deliveryFeeCents > 0 && feeTaken;
+    const isFeeTaken = deliveryFeeCents > 0 && feeTaken && !isPrompted;
     const toTake = [outstandingCentsOf(ticket.money), ...(isFeeTaken ? [deliveryFeeCents] : [])];
     const enter = (change: Partial<Entries>) =>
       setEntriesById((all) => ({ ...all, [ticket.id]: { ...(all[ticket.id] ?? NO_ENTRIES), ...change } }));
@@ -85,6 +86,7 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
       ...entries,
       ticket,
       canUndo,
+      isPrompted,
       isFeeTaken,
       /** What the person takes for the order, and beside it for its delivery. */
       toTakeText: toTake.map(viewer.money).join(' + '),
