@@ -9,9 +9,10 @@ export interface EditableOrder {
   customerId?: string | null;
   metadata?: unknown;
   fulfillmentStatus?: string | null;
+  shortSupplyGoodsCents?: number;
 }
 
-/** A sales rep edits what they booked on a visit, everybody else what was booked at the till; nobody once it is taken up. */
+/** A sales rep edits what they booked on a visit, everybody else what was booked at the till; nobody once it is taken up or came short. */
 export function isEditablePosOrder(
   order: EditableOrder | null | undefined,
   userId: string | null | undefined,
@@ -24,6 +25,7 @@ export function isEditablePosOrder(
     isTheirs &&
     order.saleChannel === 'pos' &&
     Boolean(order.customerId) &&
+    !order.shortSupplyGoodsCents &&
     fulfillmentModeFromSource(order.metadata) === 'deliver_later' &&
     NEW_FULFILMENT_STATUSES.includes(order.fulfillmentStatus?.toLowerCase() ?? '')
   );

@@ -69,7 +69,10 @@ export async function deliverOne(
     if (result.status === 'blocked') {
       return result.reason === 'cod' ? askForMoney(result.owedCents) : showInfo('Not delivered', result.message);
     }
-    if (result.queued) showInfo('Queued for Sync', 'Order marked as Delivered (will sync when online)');
+    // What a till order does is always queued, and sent at once where there is a line.
+    if (result.queued && isPosOriginatedSale(order) && (await isOnline()))
+      showSuccessToast('Order marked as Delivered');
+    else if (result.queued) showInfo('Queued for Sync', 'Order marked as Delivered (will sync when online)');
     else showInfo('Success', 'Order marked as Delivered');
   } catch (error) {
     fail('Failed to mark delivered:', error, 'Failed to update status');

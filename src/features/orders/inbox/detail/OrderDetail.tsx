@@ -105,6 +105,12 @@ function Details({ order, viewer, actions }: DetailProps & { order: OpenOrder })
             <OrderText>{viewer.money(item.subtotalCents)}</OrderText>
           </View>
         ))}
+        {order.unpaidShortSupplyCents > 0 ? (
+          <View style={styles.pair}>
+            <OrderText style={styles.fill}>Not supplied</OrderText>
+            <OrderText>{`−${viewer.money(order.unpaidShortSupplyCents)}`}</OrderText>
+          </View>
+        ) : null}
       </View>
       <View style={section}>
         {factsOf(order, viewer.timezone).map(([label, value]) => (

@@ -1,16 +1,22 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
+import { registerActionSheet } from '@/components/overlays/alerts';
+import { useToastStore } from '@/components/overlays/toast';
 import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { planUndo } from '@/lib/sales/undo/planner';
 import { assignTransaction } from '@/services/orders/assign-sale';
 import { loadOpenOrder } from '@/services/orders/queue';
-import { dispatchOrder, markOrderDelivered } from '@/services/orders/stages';
+import { commitShortPick } from '@/services/orders/short-pick';
+import { changeOrderStage, dispatchOrder, markOrderDelivered } from '@/services/orders/stages';
 import { applyTicketCommand } from '@/services/orders/tickets';
 import { CHEQUE, cocoaFor, expectServerToAgree, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../../server/testing';
+import { goOffline } from '../../../../../test/offline';
+import { deliverOne } from '../actions/deliver';
 import { nextSteps, otherActions } from './offered-actions';
 
 const { storeId, cashier, rep } = TINY;
@@ -85,4 +91,36 @@ it.each([
     const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
     expect(sale && planUndo(sale).options.some(({ allowed }) => allowed)).toBe(mayCallOff[index]);
   }
+});
+
+it('offers to edit a booked order until it is taken up or comes short', async () => {
+  const viewer = { ...may, storeId, userId: cashier.id, jobRole: 'cashier', can: () => true } as object as OrdersViewer;
+  const isOffered = async (saleId: string) => {
+    const order = await loadOpenOrder(storeId, saleId, viewer, viewer);
+    return order && otherActions(order, viewer).some(({ label }) => label === 'Edit order');
+  };
+  const order = () => sell(cocoaFor(4000, 'cod', 4000, { fulfillmentMode: 'deliver_later' }));
+  const [packingId, shortId] = [await order(), await order()];
+  expect([await isOffered(packingId), await isOffered(shortId)]).toEqual([true, true]);
+  await changeOrderStage({ storeId, saleId: packingId, stage: 'packing', isPos: true });
+  const item = await readRow('sale_items', `sale_id = '${shortId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId: shortId, lines, marketplace: false, online: false });
+  expect([await isOffered(packingId), await isOffered(shortId)]).toEqual([false, false]);
+});
+
+it('says of a delivered order that it waits for a network only where there is none', async () => {
+  const asked = vi.fn();
+  onTestFinished(registerActionSheet(asked));
+  const viewer = { ...may, storeId, userId: cashier.id } as OrdersViewer;
+  const deliver = async () => {
+    const id = await sell(cocoaFor(4000, 'cash', 4000, { fulfillmentMode: 'deliver_later' }));
+    const order = await loadOpenOrder(storeId, id, viewer, viewer);
+    if (order) await deliverOne(viewer, order, vi.fn());
+  };
+  await deliver();
+  expect([asked.mock.calls, useToastStore.getState().message]).toEqual([[], 'Order marked as Delivered']);
+  goOffline();
+  await deliver();
+  expect(asked.mock.lastCall?.[0]).toMatchObject({ title: 'Queued for Sync' });
 });

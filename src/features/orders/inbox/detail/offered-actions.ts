@@ -1,5 +1,6 @@
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { type BulkActionId, isBatchableRecord } from '@/lib/orders/bulk-actions';
+import { isEditablePosOrder } from '@/lib/orders/editable-order';
 import { type FulfillmentStage, isAtOrPast, isPaidLast, parseStage } from '@/lib/orders/fulfillment-stages';
 import type { QueueOrder } from '@/lib/orders/queue/order';
 import { isPosOriginatedSale } from '@/lib/orders/stage-change';
@@ -68,13 +69,17 @@ export function nextSteps(
   return [...new Set(steps)];
 }
 
-export function otherActions(order: QueueOrder, viewer: OrdersViewer): OfferedAction[] {
 export const isUndoable = (order: QueueOrder, viewer: OrdersViewer): boolean =>
   mayUndoOrder(order, viewer) && !isVoidStatus(order.fulfillmentStatus);
 
+export function otherActions(order: QueueOrder, viewer: OrdersViewer): OfferedAction[] {
   return [
     { label: 'Receipt', one: 'receipt' },
     { label: 'Timeline', one: 'timeline' },
-    ...when(mayUndoOrder(order, viewer) && !isVoidStatus(order.fulfillmentStatus), { label: 'Undo sale', one: 'undo' }),
+    ...when(isEditablePosOrder(order, viewer.userId, viewer.jobRole, viewer.can('orders', 'update')), {
+      label: 'Edit order',
+      one: 'edit',
+    }),
+    ...when(isUndoable(order, viewer), { label: 'Undo sale', one: 'undo' }),
   ];
 }
