@@ -1,6 +1,7 @@
 import { View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Banner, Button } from '@/components/kit';
+import { UnsuppliedMoney } from '@/components/orders/UnsuppliedMoney';
 import { showActionSheet } from '@/components/overlays/alerts';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import type { OrderReportRow } from '@/lib/orders/report/row';
@@ -52,6 +53,9 @@ export function SaleDetail({ report: { gate, timezone }, row, actions, reviewNot
         </Words>
         {dueCents > 0 ? <Words as="title" tone="warning">{`${gate.money(dueCents)} still due`}</Words> : null}
       </View>
+      {dueCents > 0 && row.shortSupplyGoodsCents > 0 ? (
+        <UnsuppliedMoney storeId={row.storeId} orderId={row.id} money={gate.money} />
+      ) : null}
       {reviewNote ? <Banner tone="warning">{reviewNote}</Banner> : null}
       <PurchasedItems row={row} currencyCode={gate.currencyCode} />
       <TicketActions title={customerNameOf(row)} {...actions} />
