@@ -6,7 +6,7 @@ import { askToSupply } from '@/components/orders/ask-to-supply';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { showInfoToast } from '@/components/overlays/toast';
-import { isPartialSupply } from '@/lib/orders/short-pick';
+import { isPartialSupply, suppliesAnything } from '@/lib/orders/short-pick';
 import { serveHeadlineCents } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketAction } from '@/lib/orders/tickets/types';
 import { useThemeColor } from '@/theme/theme-store';
@@ -82,7 +82,9 @@ function SupplyButtons({ serving }: { serving: Serving }) {
   async function save() {
     const isMarketplace = ticket.authority.kind === 'marketplace';
     const asked = ticket.lines.map(({ id, name, selectedQuantity: quantity }) => ({ id, name, quantity }));
-    if (await askToSupply([{ id: ticket.id, isMarketplace, lines, ordered: asked }]))
+    // A till order that gets nothing is sent on to be cancelled, and nothing is saved.
+    const isSaved = isMarketplace || suppliesAnything(lines);
+    if (!isSaved || (await askToSupply([{ id: ticket.id, isMarketplace, lines, ordered: asked }])))
       await serving.run({ type: 'short_pick', lines });
   }
   return (

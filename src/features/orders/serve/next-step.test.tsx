@@ -99,7 +99,11 @@ it('asks before it supplies less than was ordered, for good', async () => {
     fireEvent.click(screen.getByRole('button', { name }));
   };
   renderOnDevice(<ServeScreen />);
-  for (const name of [/^Can't supply some/, /^Decrease/, /^Save short supply/]) await tap(name);
+  for (const name of [/^Can't supply some/, /^Decrease/, /^Decrease/, /^Save short supply/]) await tap(name);
+  // With nothing supplied nothing is saved: the order has to be cancelled.
+  await screen.findByText('What happened?');
+  expect(asked).not.toHaveBeenCalled();
+  for (const name of [/^Close/, /^Increase/, /^Save short supply/]) await tap(name);
   await waitFor(() => expect(asked).toHaveBeenCalled());
   const [question] = asked.mock.lastCall ?? [];
   const message = expect.stringMatching(/: 1 of 2\. This can't be changed later\.$/);
