@@ -125,7 +125,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '02-message.txt',
     {},
     [
-      'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.',
+      'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a semicolon or a tab, then its price.',
     ],
   ],
   [
@@ -986,6 +986,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     [
       'Obra tea 100 bags: carton of 24 1230, piece 55',
+      'Obra tea 25 bags: carton of 24 1210, piece 55',
       'Kanea candles 8 pcs: carton of 50 560, piece 12',
       'Nkunim stock cubes 12x10g waits: Check the pack size, then apply the units.',
     ],
@@ -994,7 +995,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '96-shillings.txt',
     {},
     [
-      'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.',
+      'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a semicolon or a tab, then its price.',
     ],
   ],
   ['97-bags-of-sachets.csv', {}, ['Densu water: bag of 30 12, sachet 0.5, 2400 in stock']],

@@ -34,7 +34,7 @@ import {
   ownCurrency,
 } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
-import { asRead, asUncounted, holds, repacked, type Said, type SaidAmounts, saysPieces } from './said';
+import { asRead, asUncounted, holds, repacked, type Said, type SaidAmounts, saysPieces, withPriceAsked } from './said';
 import { countedUnitName, countNounName, unitName } from './unit-words';
 
 // The lines of a product list as draft rows.
@@ -402,6 +402,23 @@ function ofWhatIsCounted(amounts: Amounts, pack: string): Amounts {
   return isItem ? { ...amounts, unitPrice: '', per: { ...amounts.per, price: amounts.unit } } : amounts;
 }
 
+/**
+ * Below "Piece price" lists have the price of a tray or box too, where the line names that as its unit. Of a carton it is a
+ * piece's, and so is one far below the cost. Beside a column for the pack's own price it says what it is for.
+ */
+function isPieceOrPack(
+  cells: Cells,
+  { price, unitPrice, cost, per }: Amounts,
+  { positions, units }: BulkCsvLayout,
+): boolean {
+  const uom = cells('uom');
+  const ofPack = units[positions.price] || 'outer';
+  const hasOwn = positions.price >= 0 && (ofPack === 'outer' || isSameUnit(ofPack, uom));
+  const isOfPieces = per.price === 'Piece' && !cells('selling_unit') && !unitPrice && isNoAmount(cells('price'));
+  const isAsked = isPackagingWrapperUnit(uom) && !isOutermostUnit(uom) && countNounName(uom) !== 'Dozen';
+  return isOfPieces && isAsked && !hasOwn && Number(price) * 2 >= Number(cost);
+}
+
 function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   const { options, layout } = reader;
   const empty = { ...createEmptyBulkRow(), ...ownCurrency(options.currency) };
@@ -459,6 +476,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   const isPack = isSameUnit(rowPackaging(named).levels[0]?.name ?? '', uom);
   const isSoldSo = named !== row && uom !== '' && !isPack && isOfUnit;
   const packed = isSoldSo ? row : named;
+  const isPriceOpen = isPieceOrPack(cells, amounts, layout);
   if (rowPackaging(packed).levels.length === 1) {
     const content = packed.packaging?.singleContent;
     const isOfStrip = layout.units[layout.positions.unit_price] === 'strip';
@@ -472,12 +490,14 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
         packaging: { ...soldBy(unitName(uom)), source: 'name' as const, generatedFromName: named.packaging?.text },
       }),
     };
-    const read = withOpenCount(single, said, open, cells('packaging') === '1');
+    const counted = withOpenCount(single, said, open, cells('packaging') === '1');
+    const read = isPriceOpen ? withPriceAsked(withSourceKey(counted)) : counted;
     // Syrup and plasters beside strips are none.
     const isDose = layout.positions.packaging >= 0 && !cells('uom') && /^(?:strip|tablet|capsule)$/i.test(read.uom);
     return isDose ? { ...read, uom: DEFAULT_BULK_UOM } : read;
   }
-  const told = asRead(packed, said);
+  const read = asRead(packed, said);
+  const told = isPriceOpen ? withPriceAsked(withSourceKey(read)) : read;
   for (const unit of unnamedUnits(told)) reader.unnamed[unit] ??= told;
   const answered = withAmountUnits(told, options, undefined, reader.unnamed);
   for (const unit of unnamedUnits(answered)) reader.unnamed[unit] ??= answered;

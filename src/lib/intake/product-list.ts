@@ -104,7 +104,7 @@ const SAMPLE_LINES = 3;
 
 const NO_COLUMNS = 'Could not find any columns. Try the CSV template.';
 const PLAIN_TEXT =
-  'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.';
+  'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a semicolon or a tab, then its price.';
 const COMMAS_IN_AMOUNTS =
   'Commas stand between the columns of this list and inside its amounts, so “1,250” may be one amount or two. Put semicolons between its columns, as in “Fan; 1,250; 12”, or copy it from a spreadsheet.';
 const twoLists = (headings: string) =>

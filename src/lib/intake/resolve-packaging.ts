@@ -171,8 +171,9 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
     (!content || !plan.content || plan.content === content);
   const isPriced = ({ plan: { levels: units } }: PackagingReadingCandidate) =>
     units.slice(1).some(({ factor }) => isPriceOfPack(price ?? '', unitPrice ?? '', (units[0]?.factor ?? 1) / factor));
+  // A carton of 24 boxes with 25 bags each has prices that fit both.
   const speaksFor = (other: PackagingReadingCandidate) =>
-    adopted.source !== 'column' || !isInside(other) || isPriced(other);
+    adopted.source !== 'column' || !isInside(other) || (isPriced(other) && !isPriced(adopted));
   const others = all.filter((other) => !isAdopted(other) && speaksFor(other));
   const seconded = all.some((other) => other.source !== adopted.source && isAdopted(other));
   const contradicted = !seconded && others.some(({ source }) => source !== adopted.source);

@@ -420,6 +420,19 @@ export function asUncounted(row: BulkProductRow, said: SaidAmounts, unit: string
   return asRead({ ...row, packaging }, said);
 }
 
+/** What comes by the tray or box, of which a list names the "piece price" alone, and nobody how many it holds. */
+export const isTakenForPiece = ({ packaging, said }: BulkProductRow): boolean => {
+  const [price, another] = said?.price ?? [];
+  const isAsked = packaging?.uncounted && !isOutermostUnit(packaging.uncounted.unit);
+  return Boolean(isAsked && !another && price?.of === 'Piece' && !price.by);
+};
+
+/** A price that may be for the pack or for a piece: somebody is asked. */
+export const withPriceAsked = (row: BulkProductRow): BulkProductRow =>
+  row.said && row.packaging
+    ? withAmounts(row, { ...row.said, price: row.said.price.map((one) => ({ ...one, of: '' })) }, row.packaging)
+    : row;
+
 /** Where the list or a person named the one unit that is sold, an amount is for that. Anything else is asked in a pack. */
 function unitOfEmpty(row: BulkProductRow, { levels }: PackagingPlan): string {
   const [only, another] = levels;

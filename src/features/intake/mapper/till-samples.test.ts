@@ -39,4 +39,10 @@ test('shows a carton whose count nobody has said yet', () => {
   expect(shown(['Cloth,Price per yard,Cost per roll', 'Cotton,18,780'])).toEqual([
     'Cotton: Yard ₵18.00, none in stock · cost ₵780.00 per roll',
   ]);
+  expect(shown(['Item,Unit,Piece price,Stock', 'Eggs,Tray,2500,4'])).toEqual([
+    'Eggs: ₵2,500.00, for which unit?, 4 trays in stock',
+  ]);
+  expect(shown(['Item,Unit,Piece price,Stock', 'Milk,Carton,450,4'])).toEqual([
+    'Milk: Piece ₵450.00, 4 cartons in stock',
+  ]);
 });

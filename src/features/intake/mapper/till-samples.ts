@@ -3,7 +3,7 @@ import type { PackagingLevel } from '@/lib/intake/packaging';
 import { isPackagingMeasureUnit } from '@/lib/intake/packaging-text';
 import { type ProfileChoice, settleRowPackagingForProfile } from '@/lib/intake/profile';
 import { type BulkProductRow, namesNoUnit } from '@/lib/intake/row';
-import { levelAmounts, rowPackaging } from '@/lib/intake/row-packaging';
+import { levelAmounts, rowPackaging, unnamedUnits } from '@/lib/intake/row-packaging';
 import { lowStockLevel, unitSaid } from '@/lib/intake/said';
 import { countNounName, pluralUnit } from '@/lib/intake/unit-words';
 import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
@@ -66,6 +66,7 @@ function sampleOf(row: BulkProductRow, isTaxed: boolean): TillSample {
     ...(readMoney(uncounted?.each ?? '') ? [`${nameOf()} ${money(readMoney(uncounted?.each ?? '') ?? 0)}`.trim()] : []),
   ];
   const price = readMoney(row.price);
+  const isAsked = unnamedUnits(row, plan).includes('priceUnit');
   const open = price ? `${money(price)}, for which unit?` : row.price.trim() || 'No price';
   const packs = Number(uncounted?.stock) ? [counted(uncounted?.stock ?? '', uncounted?.unit ?? '')] : [];
   // Beside whole packs they are single items; alone they may be either.
@@ -84,7 +85,7 @@ function sampleOf(row: BulkProductRow, isTaxed: boolean): TillSample {
   return {
     id: row.id,
     name: row.name.trim(),
-    prices: (uncounted ? waiting : known).join(' · ') || open,
+    prices: (!isAsked && (uncounted ? waiting : known).join(' · ')) || open,
     rest: [
       stock.length ? `${stock.join(' + ')} in stock` : 'none in stock',
       ...(low ? [`low at ${low}`] : []),

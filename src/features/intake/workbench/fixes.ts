@@ -231,9 +231,9 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
       // While no row is open, this corrects the last answer.
       const question = open ? { id: newId(), example: open } : answered[unit];
       if (busy || !question) return;
-      // A torch of which cartons are in stock tells nothing of what a carton of 24 is sold by.
+      // A torch of which cartons are in stock tells nothing of what a carton of 24 is sold by, nor a tray of eggs of boxes.
       const isOther = (row: BulkProductRow) =>
-        isOpen(row) && !row.packaging?.uncounted !== !question.example.packaging?.uncounted;
+        isOpen(row) && row.packaging?.uncounted?.unit !== question.example.packaging?.uncounted?.unit;
       let settled = 0;
       draft.setRows((rows) =>
         rows.map((row) => {

@@ -407,6 +407,31 @@ it.each([
 });
 
 it.each([
+  ['outer', ['Tray 2500, Piece 83.33', 'Packet 800, Piece 26.67']],
+  ['each', ['Tray 75000, Piece 2500', 'Packet 24000, Piece 800']],
+] as const)('the “piece price” of a tray is asked about, and a carton’s is a piece’s: %s', async (answer, told) => {
+  const workbench = await opened(`trays ${answer}`);
+  const list = 'name,unit,piece price\nEggs,tray,2500\nDuck eggs,tray,3000\nMilk,ctn,450\nPads,pkt,800';
+  await addList(workbench, list);
+  const rows = () => workbench.draft.latest().rows;
+  const asked = () => rows().flatMap((row) => (unnamedUnits(row).includes('priceUnit') ? row.name : []));
+  expect(unitQuestion(rows()[0] as BulkProductRow, 'priceUnit').title).toBe(
+    'Eggs: is 2,500.00 the price of a piece or of a tray?',
+  );
+  workbench.answerUnit('priceUnit', answer);
+  expect(asked()).toEqual(['Pads']);
+  workbench.answerUnit('priceUnit', answer);
+  for (const row of rows()) workbench.setPackagingText(row, '30');
+  const [eggs, , milk, pads] = rows().map((row) =>
+    preparePackagingPublish(row)
+      .levels.map(({ name, sell }) => `${name} ${sell}`)
+      .join(', '),
+  );
+  expect([eggs, pads, milk]).toEqual([...told, 'Carton 13500, Piece 450']);
+  expect(await addList(workbench, list)).toContain('0 new · 4 already in draft');
+});
+
+it.each([
   ['Milk,ctn,410', '48', 'Carton 410, Piece 8.54'],
   ['Juice,ctn,240', '12 x 1L', 'Carton 240, Piece 20'],
   ['Rice,bag,420', '25 kg', 'Bag 420'],

@@ -4,6 +4,7 @@ import { migrateIntakeRow, recoverIntakeRow } from '@/lib/intake/editing';
 import { type ImportedTombstone, importedTombstone, tombstoneRow } from '@/lib/intake/merge';
 import { storedNameStyle } from '@/lib/intake/name-styles';
 import { type BulkProductRow, createEmptyBulkRow, ownCurrency, type RowSource } from '@/lib/intake/row';
+import { isTakenForPiece, withPriceAsked } from '@/lib/intake/said';
 import { migrateWizardState } from '@/lib/intake/wizard';
 import { isRecord } from '@/lib/values/guards';
 import { omit } from '@/lib/values/omit';
@@ -14,7 +15,7 @@ import type { FileImportRecord, IntakeDraftState } from './draft-state';
 /** The format of the document; a newer one is left alone. */
 const DRAFT_VERSION = 2;
 /** Grows with the form of its rows. */
-export const ROW_REVISION = 2;
+export const ROW_REVISION = 3;
 
 const MOST_FILES = 20;
 const MOST_TOMBSTONES = 20_000;
@@ -151,9 +152,11 @@ export function readDraftDocument(text: string | null, changes: readonly string[
   // What was said of a row stood beside its fields then, which had moved on from it.
   const asShown = (row: BulkProductRow) => (rev < 2 ? omit(row, 'said') : row);
   const migrated = (row: BulkProductRow) => (rev < 1 ? migrateIntakeRow(asShown(row)) : asShown(row));
+  // Nobody was asked whether the "piece price" of a tray is the tray's.
+  const asked = (row: BulkProductRow) => (rev < 3 && isTakenForPiece(row) ? withPriceAsked(row) : row);
   const rows = isKnown
     ? currentRows(listOf(document.rows), changes).map((row) =>
-        recoverIntakeRow(migrated({ ...row, publicationId: row.publicationId ?? newId() })),
+        recoverIntakeRow(asked(migrated({ ...row, publicationId: row.publicationId ?? newId() }))),
       )
     : [newIntakeRow('manual', currency)];
   return {

@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { editIntakeRow } from '@/lib/intake/editing';
+import { parseIntakeUpload } from '@/lib/intake/landing';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { unnamedUnits } from '@/lib/intake/row-packaging';
+import { asRead } from '@/lib/intake/said';
 import { intakeCaptureStorage } from '@/platform/files/capture-storage';
 import { type IntakeDraft, openIntakeDraft } from './draft';
 import { newIntakeRow } from './draft-document';
@@ -85,6 +88,16 @@ test('a draft of an older build keeps the amounts that it showed', async () => {
   await storage.save('old', JSON.stringify({ version: 2, rev: 1, rows: [row], wizard: { stage: 'check' } }));
   const { rows } = (await opened(openIntakeDraft('old'))).state;
   expect(editIntakeRow(rows[0] as BulkProductRow, { cost: '7' })).toMatchObject({ price: '12', cost: '7' });
+});
+
+test('in a draft of an older build the “piece price” of a tray is asked about too, and that of a carton isn’t', async () => {
+  const storage = await intakeCaptureStorage();
+  const text = 'Item,Unit,Piece price\nEggs,Tray,2500\nMilk,Carton,450';
+  const { rows } = parseIntakeUpload({ text, fields: ['name', 'uom', 'unit_price'], options: {} });
+  const before = rows.map((row) => asRead(row, { price: [{ amount: row.price, of: 'Piece' }], cost: [], stock: [] }));
+  await storage.save('eggs', JSON.stringify({ version: 2, rev: 2, rows: before, wizard: { stage: 'units' } }));
+  const { state } = await opened(openIntakeDraft('eggs'));
+  expect(state.rows.map((row) => unnamedUnits(row))).toEqual([['priceUnit'], []]);
 });
 
 test('a draft of a newer build is left alone', async () => {
