@@ -9,6 +9,17 @@ export interface UnitCost {
 /** Of a cost above the price beside it. */
 export const IS_SAME_UNIT = 'Costs more than it sells for. Are both for the same unit?';
 
+/** Of a price that loses money, once it is saved. */
+export const belowCostText = (
+  name: string,
+  cents: number | null,
+  costCents: number | null,
+  money: (cents: number) => string,
+): string | null =>
+  cents !== null && costCents !== null && cents < costCents
+    ? `${name} at ${money(cents)} is below the cost of ${money(costCents)}.`
+    : null;
+
 /** What so many cents for one unit come to for another. */
 export const worthIn = (cents: number, from: number, to: number): number => Math.round((cents * to) / from);
 

@@ -28,7 +28,7 @@ it.each<[string, PricedUnit[], { prices?: string[]; costs?: string[] }, string]>
     'first what is dearer now than one alone',
     [{ ...bottle, volumePrices: [fromTen, { ...fromTen, minQuantity: 20, unitPriceCents: 600 }] }],
     { prices: ['bottle'] },
-    'Bottle from 20 stays at 6.00, Bottle from 10 at 4.50.',
+    'Bottle from 20 stays at 6.00 (more than a single one costs), Bottle from 10 at 4.50.',
   ],
   ['another cost', [bottle, pack, crate], { costs: ['bottle'] }, 'The cost of Crate stays at 90.00.'],
   ['nothing where nothing is new', [{ ...bottle, outletPrices: [osu] }, crate], {}, ''],

@@ -140,7 +140,8 @@ export function keptText(kept: readonly KeptPrice[], money: (cents: number) => s
   const named = kept.length > MOST_NAMED ? kept.slice(0, Math.max(MOST_NAMED - 1, least)) : kept;
   const parts = named.map(({ kind, label, cents, newCents }, at) => {
     const instead = kind === 'outlet' && newCents != null ? ` (${money(newCents)} in the catalog)` : '';
-    return `${label} ${at === 0 ? 'stays ' : ''}at ${money(cents)}${instead}`;
+    const dearer = kind === 'quantity' && newCents && cents > newCents ? ' (more than a single one costs)' : '';
+    return `${label} ${at === 0 ? 'stays ' : ''}at ${money(cents)}${instead}${dearer}`;
   });
   const more = kept.length > named.length ? ` and ${kept.length - named.length} more` : '';
   const text = parts.join(', ') + more;

@@ -43,7 +43,8 @@ export function OverviewUnitRow({ unit, compact, isBusy, unsaidReason, onFlip }:
           <View style={styles.price}>
             <Strong style={layout.figure}>{money(price.priceCents)}</Strong>
             <Hint style={styles.source}>
-              {[priceSourceLabel(price.source), price.detail].filter(Boolean).join(', ')}
+              {/* How many outlets charge another takes four lines here. */}
+              {[priceSourceLabel(price.source), price.source !== 'catalog' && price.detail].filter(Boolean).join(', ')}
             </Hint>
           </View>
         ) : null}

@@ -10,6 +10,7 @@ export const unitPriceCents = ({ model }: ProductPage, unit: WorkspaceUnit) =>
 
 export function headlineOf(page: ProductPage) {
   const { product, model } = page;
+  const discounts = buildPriceSources(model).filter(({ source }) => source === 'timed_discount');
   const units = liveUnits(model.units).map((unit) => {
     const own = listingUnitOf(listingOf(model), unit.uom_id);
     return {
@@ -19,6 +20,7 @@ export function headlineOf(page: ProductPage) {
       conversionFactor: unit.conversion_factor,
       sellPriceCents: unitPriceCents(page, unit),
       buyCostCents: unit.buy_cost_cents,
+      discountCents: discounts.find(({ uomId }) => uomId === unit.uom_id)?.priceCents,
       allowSelling: unit.allow_selling !== false && own?.is_active !== false,
       posEnabled: own?.pos_enabled ?? unit.pos_enabled,
       isDefaultPos: unit.is_default_pos,

@@ -45,6 +45,7 @@ const inCatalog = { kind: 'catalog', merchantId, catalogId } as const;
 const till = withNewTill();
 
 let told: string[];
+let messages: (string | undefined)[];
 let stopListening: () => void;
 beforeEach(async () => {
   const unit = { id: crypto.randomUUID(), product_id: productId, uom_id: pieceId, conversion_factor: 1 };
@@ -53,9 +54,11 @@ beforeEach(async () => {
   );
   await signInAt(storeId, owner);
   told = [];
+  messages = [];
   stopListening = registerActionSheet((request) => {
     if (!request) return;
     told.push(request.title);
+    messages.push(request.message);
     queueMicrotask(() =>
       answerSheet(
         request,
@@ -135,6 +138,19 @@ describe('a price', () => {
     await sync();
     await expectPriceEverywhere(cocoa.price);
     expect(await clearOutletBasePrice({ storeId, productId })).toBe(false);
+  });
+
+  it.each<[typed: Partial<PriceForm>, canViewCosts: boolean, message: RegExp]>([
+    [{ price: '20', cost: '30' }, true, /at ₵20\.00 is below the cost of ₵30\.00\.$/],
+    [{ price: '50', cost: '30', discountPercentage: '50' }, true, /at ₵25\.00 is below the cost of ₵30\.00\.$/],
+    [{ price: '50', cost: '30', discountPercentage: '20' }, true, /successfully\.$/],
+    [{ price: '20', cost: '30' }, false, /successfully\.$/],
+  ])('saved as %j is said to lose money, where costs may be seen: %s', async (typed, canViewCosts, message) => {
+    const page = { ...(await pageOf()), context: atOutlet };
+    const permissions = { ...outletProductPermissions({ can: () => true, gateRole: null }, false), canViewCosts };
+    const form = { price: '', cost: '', ...NO_DISCOUNT, ...typed };
+    await handleUpdatePrice({ ...page, permissions }, form, 'Africa/Accra');
+    expect(messages.at(-1)).toMatch(message);
   });
 
   it('changed in the catalog reaches the till, and an older copy can’t overwrite it', async () => {

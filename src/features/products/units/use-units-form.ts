@@ -1,10 +1,10 @@
 import { type ReactNode, type Ref, useImperativeHandle, useState } from 'react';
 import { useOneAtATime } from '@/components/data/use-one-at-a-time';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
-import { showError } from '@/components/overlays/alerts';
+import { confirm, showError } from '@/components/overlays/alerts';
 import type { TierSaveResult } from '@/lib/catalog/tier-save';
 import { type FormProblem, findDraftProblem } from '@/lib/catalog/unit-editing/draft-problems';
-import { cardsOf, hasNewPrices, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import { cardsOf, dearerTiers, hasNewPrices, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { messageOr } from '@/lib/values/error-message';
 import { UNSAVED_UNITS } from './unless-unsaved';
 
@@ -49,7 +49,10 @@ export function useUnitsForm<Form>(
     const draft = rules.toDraft(form);
     const problem = rules.findProblem?.(form, draft) ?? findDraftProblem(draft);
     if (problem) return showError(problem.title, problem.message);
-    if (onNewPrices && hasNewPrices(rules.toDraft(savedForm ?? openedForm), draft) && !(await onNewPrices())) return;
+    const before = rules.toDraft(savedForm ?? openedForm);
+    const dearer = dearerTiers(before, draft).join('\n');
+    if (dearer && !(await confirm('Is the bulk price right?', dearer, { confirmText: 'Save anyway' }))) return;
+    if (onNewPrices && hasNewPrices(before, draft) && !(await onNewPrices())) return;
     const result = await openedSave(draft);
     if (result.status === 'rejected')
       return showError('Bulk prices not saved', `The units were saved. ${result.message}`);

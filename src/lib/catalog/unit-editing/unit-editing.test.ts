@@ -9,6 +9,7 @@ import { buildQuickUnitPills, filterGlobalUnitCatalog, pickDefaultBaseUnit, unit
 import { summarizeUnits } from './unit-rows';
 import {
   addedUnitCard,
+  dearerTiers,
   draftFromStored,
   hasNewPrices,
   newUnitCard,
@@ -147,6 +148,14 @@ describe('the units editor', () => {
   ])('with %j and base %j says %s', (crate, base, message) =>
     expect(findDraftProblem(edited(crate, base))?.message).toBe(message),
   );
+
+  it('names a bulk price with a digit too many, once', () => {
+    const crate = (unitPriceCents: number) => edited({ tiers: from(5).map((tier) => ({ ...tier, unitPriceCents })) });
+    expect(dearerTiers(edited(), crate(9900))).toEqual([]);
+    const dearer = [expect.stringMatching(/^Big crate from 5: .*990\.00 each, more than a single one costs\.$/)];
+    expect(dearerTiers(crate(9900), crate(99_000))).toEqual(dearer);
+    expect(dearerTiers(crate(99_000), crate(99_000))).toEqual([]);
+  });
 
   it('lets a pack cost less than one does in the catalog, where the outlet charges less for one', () => {
     const draft = draftFromStored({ ...STORED, outletPrices: new Map([['bottle', 50]]) }, []);

@@ -1,6 +1,6 @@
 import { newId } from '@/lib/ids';
 import { isOutermostUnit } from '@/lib/intake/packaging-text';
-import { dollarsToCents, payableCents } from '@/lib/money';
+import { dollarsToCents, formatCurrency, payableCents } from '@/lib/money';
 import { parseOptionalCostCents, parsePositiveNumber, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { positiveQuantity } from '@/lib/quantities/typed';
 import { followingCosts, type UnitCost } from '../following-costs';
@@ -8,6 +8,7 @@ import type { TierRecord } from '../tier-save';
 import type { StackEntry } from '../unit-stack';
 import { defaultFractionalForUnitType } from '../units';
 import { persistedTier, tierBelongsToPack, type VolumeTierDraft } from '../volume-tiers/tier-draft';
+import { quantityRange } from '../workspace/price-sources';
 import { amountText, autoPackAmount } from './economics';
 import { buildPayloadFromStack, type SellingUnit, type UomConfiguratorPayload } from './payload';
 import type { UnitPreset } from './presets';
@@ -213,6 +214,21 @@ export function hasNewPrices(before: UnitsDraft, now: UnitsDraft): boolean {
     const known = cardsOf(before).find(({ unit }) => unit.id === card.unit.id);
     return known !== undefined && card.allowSelling && sellOf(before, known) !== sellOf(now, card);
   });
+}
+
+/** Bulk prices above the price of a single one, which may be slips. One that was so before is meant. */
+export function dearerTiers(before: UnitsDraft, now: UnitsDraft): string[] {
+  const dearerIn = (draft: UnitsDraft) =>
+    cardsOf(draft).flatMap((card) => {
+      const cents = dollarsToCents(cardFigures(card, draft).sell ?? 0);
+      const dearer = card.allowSelling && cents > 0 ? card.tiers.filter((tier) => tier.unitPriceCents > cents) : [];
+      return dearer.map((tier) => {
+        const price = formatCurrency(tier.unitPriceCents, now.currency);
+        return `${card.name} ${quantityRange(tier)}: ${price} each, more than a single one costs.`;
+      });
+    });
+  const known = new Set(dearerIn(before));
+  return dearerIn(now).filter((text) => !known.has(text));
 }
 
 /** The till charges the price of one base unit for a pack that is stored without a price. Saving the draft ends that. */

@@ -1,6 +1,6 @@
 import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { dollarsToCents, fieldAmount, typedAmount } from '@/lib/money';
-import { calculateDiscountPercent, lessPercent } from '@/lib/pricing/unit-price';
+import { activeDiscountCents, calculateDiscountPercent, lessPercent } from '@/lib/pricing/unit-price';
 import type { ScreenProduct } from './screen-product';
 
 /** As typed. An empty price or cost keeps the stored one; an empty discount ends it. */
@@ -112,6 +112,26 @@ export function readPriceForm(
   }
   const period = discountPeriod(discountPriceCents === null ? NO_DISCOUNT : form, outlet.timeZone);
   return { entry: { priceCents, costCents, discountPriceCents, discountPercentage: percentage, ...period } };
+}
+
+type SavedDiscount = Pick<PriceEntry, Extract<keyof PriceEntry, `discount${string}`>>;
+
+/** What a customer pays for what costs `listCents`: today, and once a discount that begins later does. */
+export function paidCents(
+  { discountPriceCents, discountPercentage, discountStartDate, discountEndDate }: SavedDiscount,
+  listCents: number,
+  currency: string | null | undefined,
+  now = Date.now(),
+): { today: number; later: number } {
+  const row = {
+    discount_price_cents: discountPriceCents,
+    discount_percentage: discountPercentage,
+    discount_start_date: discountStartDate,
+    discount_end_date: discountEndDate,
+  };
+  const at = (time: number) =>
+    Math.min(activeDiscountCents(row, listCents, currency, new Date(time)) ?? listCents, listCents);
+  return { today: at(now), later: at(Math.max(now, Date.parse(discountStartDate ?? '') || 0)) };
 }
 
 /** From the first instant of the one day to the last of the other, at the outlet. */

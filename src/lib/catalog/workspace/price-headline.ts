@@ -12,6 +12,8 @@ export interface HeadlineUnit {
   outletPriceCents?: number | null;
   sellPriceCents?: number | null;
   buyCostCents?: number | null;
+  /** What a customer pays under a discount that holds now. */
+  discountCents?: number | null;
   allowSelling?: Flag;
   posEnabled?: Flag;
   isDefaultPos?: Flag;
@@ -27,7 +29,7 @@ export type PriceHeadline =
       isBase: boolean;
       priceCents: number;
       costCents: number | null;
-      /** Of the price. */
+      /** Of what a customer pays now. */
       marginPct: number | null;
       baseNote: string | null;
     };
@@ -62,6 +64,7 @@ export function buildPriceHeadline(product: {
   const factor = unit.isBase ? 1 : (aboveZero(unit.conversionFactor) ?? 1);
   const baseCost = aboveZero(product.baseCostCents);
   const costCents = aboveZero(unit.buyCostCents) ?? (baseCost && Math.round(baseCost * factor));
+  const paidCents = unit.discountCents ?? priceCents;
   return {
     kind: 'unit',
     uomId: unit.uomId,
@@ -69,7 +72,7 @@ export function buildPriceHeadline(product: {
     isBase: unit.isBase,
     priceCents,
     costCents,
-    marginPct: costCents && priceCents > 0 ? ((priceCents - costCents) / priceCents) * 100 : null,
+    marginPct: costCents && paidCents > 0 ? ((paidCents - costCents) / paidCents) * 100 : null,
     baseNote: baseNoteOf(product.units.find(({ isBase }) => isBase)),
   };
 }

@@ -89,6 +89,17 @@ export function listPriceOf(data: ProductWorkspaceData, unit: WorkspaceUnit, lis
   return { source: 'catalog', priceCents: data.product.price_cents };
 }
 
+/** The catalog's own view has no outlet's prices beside it. */
+function withOthersCounted(price: Price, data: ProductWorkspaceData, unit: WorkspaceUnit): Price {
+  const others = data.listings.filter((listing) => {
+    const { source, priceCents } = listPriceOf(data, unit, listing);
+    return listing.listed && source === 'outlet' && priceCents !== price.priceCents;
+  });
+  if (others.length === 0) return price;
+  const where = `Not at ${others.length === 1 ? '1 outlet' : `${others.length} outlets`}`;
+  return { ...price, detail: `${where}, with prices of their own under Catalog listings` };
+}
+
 export function quantityRange({ minQuantity, maxQuantity }: Omit<WorkspaceTier, 'uomId'>): string {
   const least = roundBaseQuantity(minQuantity);
   if (maxQuantity === null) return `from ${least}`;
@@ -121,8 +132,10 @@ export function buildPriceSources(
         endDate: each.endDate,
       }))
       .find(({ cents }) => cents < (listCents || Number.POSITIVE_INFINITY));
+    const list = listPriceOf(data, unit, listing);
+    const inForce = listing ? list : withOthersCounted(list, data, unit);
     const prices: Price[] = [
-      discount ? discountPrice(discount.cents, discount.endDate) : listPriceOf(data, unit, listing),
+      discount ? discountPrice(discount.cents, discount.endDate) : inForce,
       ...own(data.tiers).map(
         (tier): Price => ({ source: 'tier', priceCents: tier.unitPriceCents, detail: quantityRange(tier) }),
       ),

@@ -60,6 +60,11 @@ describe('the prices of a unit', () => {
   const inForce = (data: ProductWorkspaceData) =>
     buildPriceSources(data, { now }).map((line) => `${line.source} ${line.priceCents}`);
 
+  it('in the catalog’s own view say how many outlets charge another', () => {
+    const lines = buildPriceSources({ ...dataWith({ sell_price_cents: 550 }), source: 'catalog' }, { now });
+    expect(lines[0]).toMatchObject({ source: 'catalog', detail: expect.stringMatching(/^Not at 1 outlet,/) });
+  });
+
   it('are the outlet’s before the catalog’s, and the base unit’s for a pack without one', () => {
     expect(inForce(dataWith())).toEqual(['catalog 500', 'catalog 2800', 'catalog 500']);
     expect(inForce(dataWith({ sell_price_cents: 550 }))).toEqual(['outlet 550', 'catalog 2800', 'outlet 550']);
@@ -90,6 +95,11 @@ describe('the prices of a unit', () => {
       unitLabel: 'Carton',
       costCents: 720,
       marginPct: 40,
+    });
+    const onOffer = units.map((unit) => ({ ...unit, discountCents: 600 }));
+    expect(buildPriceHeadline({ units: onOffer, basePriceCents: 50, baseCostCents: 30 })).toMatchObject({
+      priceCents: 1200,
+      marginPct: -20,
     });
   });
 });

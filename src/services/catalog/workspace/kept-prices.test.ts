@@ -146,3 +146,11 @@ it('keeps each person’s own list', async () => {
   useAuthStore.setState({ user });
   await vi.waitFor(() => expect(prices()).toHaveLength(1));
 });
+
+it('says that an outlet’s new price is below the cost', async () => {
+  await saveUnits(4500, 52_000, { piece: 3000 });
+  await runSyncCycle('manual');
+  const sinceSave = await watchOutlets(merchantId, id);
+  await saveListings(merchantId, id, [{ store_id: storeId, price_cents: 450 }]);
+  expect(await sinceSave()).toEqual([expect.stringMatching(/: Piece at .*4\.50 is below the cost of .*30\.00\./)]);
+});

@@ -1,5 +1,7 @@
+import { belowCostText } from '@/lib/catalog/following-costs';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { type KeptPrice, keptText, whatStays } from '@/lib/catalog/what-stays';
+import { buildPriceSources, isForEverySale } from '@/lib/catalog/workspace/price-sources';
 import { pricesSince } from '@/lib/catalog/workspace/prices-since';
 import { formatCurrency } from '@/lib/money';
 import { dropKeptPrices, keptIn, keptListKey, knownAsOld, notePrices, useKeptPricesStore } from '@/stores/kept-prices';
@@ -36,7 +38,13 @@ export async function watchOutlets(merchantId: string, productId: string): Promi
     if (!now) return [];
     return now.listings.flatMap(({ store_id, store_name, currency_code }) => {
       const { units, changed } = pricesSince(before, now, store_id);
-      const text = keptText(whatStays(units, changed), (cents) => formatCurrency(cents, currency_code));
+      const money = (cents: number) => formatCurrency(cents, currency_code);
+      const charged = buildPriceSources(now, { storeId: store_id }).filter(isForEverySale);
+      const losses = units.flatMap(({ uomId, name, costCents = null }) => {
+        const paid = changed.prices.has(uomId) && charged.find((price) => price.uomId === uomId);
+        return (paid && belowCostText(name, paid.priceCents, costCents, money)) || [];
+      });
+      const text = [...losses, keptText(whatStays(units, changed), money)].filter(Boolean).join(' ');
       return text ? `${store_name}: ${text}` : [];
     });
   };

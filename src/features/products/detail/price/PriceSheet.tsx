@@ -15,6 +15,8 @@ import {
   NO_DISCOUNT,
   openPriceForm,
   type PriceForm,
+  paidCents,
+  readPriceForm,
   typedCents,
   typeInto,
 } from '@/lib/catalog/workspace/price-form';
@@ -75,6 +77,17 @@ export function PriceSheet(workspace: Workspace) {
   const previewCents = Math.max(0, typedCents(form.price) || 0) || product.price_cents;
   const costCents = sections.showCost ? (typedCents(form.cost) ?? product.cost_cents) : null;
   const hasDiscount = Boolean(form.discountPrice || form.discountPercentage);
+  const read = readPriceForm(form, product, {
+    timeZone,
+    discountCapPercent: null,
+    currency: currencyCode,
+    sharedPriceCents: outlet?.isOutletScope ? outlet.sharedPriceCents : null,
+  });
+  const isDiscounted = showsDiscount && 'entry' in read;
+  const paid = isDiscounted
+    ? paidCents(read.entry, previewCents, currencyCode)
+    : { today: previewCents, later: previewCents };
+  const isLoss = previewCents > 0 && (costCents ?? 0) > paid.later;
   return (
     <Sheet
       visible
@@ -100,7 +113,7 @@ export function PriceSheet(workspace: Workspace) {
             {...amount('cost')}
           />
         ) : null}
-        {previewCents > 0 && (costCents ?? 0) > previewCents ? <Banner tone="warning">{IS_SAME_UNIT}</Banner> : null}
+        {isLoss && (costCents ?? 0) > previewCents ? <Banner tone="warning">{IS_SAME_UNIT}</Banner> : null}
         <KeptPrices
           cents={previewCents}
           beforeCents={product.price_cents}
@@ -156,7 +169,10 @@ export function PriceSheet(workspace: Workspace) {
             </View>
           </>
         ) : null}
-        <OutletTaxBreakdown priceCents={previewCents} taxExempt={product.tax_exempt === 1} />
+        {isLoss && (costCents ?? 0) <= previewCents ? (
+          <Banner tone="warning">Costs more than it sells for.</Banner>
+        ) : null}
+        <OutletTaxBreakdown priceCents={paid.today} taxExempt={product.tax_exempt === 1} />
         {outlet ? <Hint>Price changes will sync to the server when online.</Hint> : null}
       </View>
     </Sheet>

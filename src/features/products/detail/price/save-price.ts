@@ -1,10 +1,12 @@
 import { confirm, showAlert } from '@/components/overlays/alerts';
+import { belowCostText } from '@/lib/catalog/following-costs';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
 import {
   NO_DISCOUNT,
   openPriceForm,
   type PriceEntry,
   type PriceForm,
+  paidCents,
   readPriceForm,
   setsDiscount,
 } from '@/lib/catalog/workspace/price-form';
@@ -88,7 +90,20 @@ const pricesOf = ({ price_cents, cost_cents }: Pricing['product']) => ({
   costCents: cost_cents,
 });
 
-async function saveInCatalog({ product, context, permissions }: Pricing, { priceCents, costCents }: PriceEntry) {
+/** For who may see costs, a word more on a price that loses money. */
+function saidOfLoss(
+  { product, permissions, currency }: Pricing,
+  cents: number,
+  costCents: number | null,
+  message: string,
+): string {
+  const money = (amount: number) => formatCurrency(amount, currency);
+  const loss = permissions.canViewCosts ? belowCostText(product.name, cents, costCents, money) : null;
+  return loss ? `${message} ${loss}` : message;
+}
+
+async function saveInCatalog(pricing: Pricing, { priceCents, costCents }: PriceEntry) {
+  const { product, context, permissions } = pricing;
   if (!permissions.canUpdatePrices)
     throw new Stop('Read-only access', 'You do not have permission to change catalog prices.');
   const changes = changesSince(pricesOf(product), { priceCents, ...(permissions.canViewCosts && { costCents }) });
@@ -99,11 +114,13 @@ async function saveInCatalog({ product, context, permissions }: Pricing, { price
         messageOr(error, 'Unable to update the catalog price right now.'),
       ),
     );
-  showAlert('Catalog price updated', 'Outlets without their own price now use the new catalog price.');
+  const message = 'Outlets without their own price now use the new catalog price.';
+  showAlert('Catalog price updated', saidOfLoss(pricing, priceCents, costCents, message));
   return true;
 }
 
-async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceEntry, withDiscount: boolean) {
+async function saveAtOutlet(pricing: Pricing, storeId: string, entry: PriceEntry, withDiscount: boolean) {
+  const { product, currency } = pricing;
   const { priceCents, costCents, ...discount } = entry;
   const isOutletScope = await isOutletPriceScope(storeId);
   const setsOutletPrice = isOutletScope && priceCents !== product.price_cents;
@@ -125,9 +142,16 @@ async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceE
         : 'Unable to save cost and discount right now.',
     ),
   );
-  const { discount_price_cents: discountPriceCents = null, discount_percentage: discountPercentage = null } = product;
-  await auditPriceChange(product, withDiscount ? entry : { ...entry, discountPriceCents, discountPercentage });
-  showAlert('Price Updated', 'Product pricing has been updated successfully.');
+  const storedDiscount = {
+    discountPriceCents: product.discount_price_cents ?? null,
+    discountPercentage: product.discount_percentage ?? null,
+    discountStartDate: product.discount_start_date ?? null,
+    discountEndDate: product.discount_end_date ?? null,
+  };
+  const saved = withDiscount ? entry : { ...entry, ...storedDiscount };
+  await auditPriceChange(product, saved);
+  const { later } = paidCents(saved, priceCents, currency);
+  showAlert('Price Updated', saidOfLoss(pricing, later, costCents, 'Product pricing has been updated successfully.'));
   return true;
 }
 
