@@ -96,8 +96,8 @@ function withOthersCounted(price: Price, data: ProductWorkspaceData, unit: Works
     return listing.listed && source === 'outlet' && priceCents !== price.priceCents;
   });
   if (others.length === 0) return price;
-  const where = `Not at ${others.length === 1 ? '1 outlet' : `${others.length} outlets`}`;
-  return { ...price, detail: `${where}, with prices of their own under Catalog listings` };
+  const outlets = others.length === 1 ? '1 outlet' : `${others.length} outlets`;
+  return { ...price, detail: `Not at ${outlets}, see Catalog listings` };
 }
 
 export function quantityRange({ minQuantity, maxQuantity }: Omit<WorkspaceTier, 'uomId'>): string {
