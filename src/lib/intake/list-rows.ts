@@ -34,7 +34,17 @@ import {
   ownCurrency,
 } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
-import { asRead, asUncounted, holds, repacked, type Said, type SaidAmounts, saysPieces, withPriceAsked } from './said';
+import {
+  asRead,
+  asUncounted,
+  holds,
+  mayBePriced,
+  repacked,
+  type Said,
+  type SaidAmounts,
+  saysPieces,
+  withPriceAsked,
+} from './said';
 import { countedUnitName, countNounName, unitName } from './unit-words';
 
 // The lines of a product list as draft rows.
@@ -403,8 +413,8 @@ function ofWhatIsCounted(amounts: Amounts, pack: string): Amounts {
 }
 
 /**
- * Below "Piece price" lists have the price of a tray or box too, where the line names that as its unit. Of a carton it is a
- * piece's, and so is one far below the cost. Beside a column for the pack's own price it says what it is for.
+ * Whether the "piece price" of a line that names a tray or box as its unit may be for that. One far below the cost is a
+ * piece's, and beside a column for the pack's own price it says what it is for.
  */
 function isPieceOrPack(
   cells: Cells,
@@ -415,8 +425,7 @@ function isPieceOrPack(
   const ofPack = units[positions.price] || 'outer';
   const hasOwn = positions.price >= 0 && (ofPack === 'outer' || isSameUnit(ofPack, uom));
   const isOfPieces = per.price === 'Piece' && !cells('selling_unit') && !unitPrice && isNoAmount(cells('price'));
-  const isAsked = isPackagingWrapperUnit(uom) && !isOutermostUnit(uom) && countNounName(uom) !== 'Dozen';
-  return isOfPieces && isAsked && !hasOwn && Number(price) * 2 >= Number(cost);
+  return isOfPieces && mayBePriced(uom) && !hasOwn && Number(price) * 2 >= Number(cost);
 }
 
 function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {

@@ -420,18 +420,27 @@ export function asUncounted(row: BulkProductRow, said: SaidAmounts, unit: string
   return asRead({ ...row, packaging }, said);
 }
 
-/** What comes by the tray or box, of which a list names the "piece price" alone, and nobody how many it holds. */
-export const isTakenForPiece = ({ packaging, said }: BulkProductRow): boolean => {
-  const [price, another] = said?.price ?? [];
-  const isAsked = packaging?.uncounted && !isOutermostUnit(packaging.uncounted.unit);
-  return Boolean(isAsked && !another && price?.of === 'Piece' && !price.by);
-};
+/** Below "Piece price" lists have the price of a whole tray, box or packet too. Of a carton it is a piece's. */
+export const mayBePriced = (unit: string): boolean =>
+  isPackagingWrapperUnit(unit) && !isOutermostUnit(unit) && countNounName(unit) !== 'Dozen';
 
-/** A price that may be for the pack or for a piece: somebody is asked. */
-export const withPriceAsked = (row: BulkProductRow): BulkProductRow =>
-  row.said && row.packaging
-    ? withAmounts(row, { ...row.said, price: row.said.price.map((one) => ({ ...one, of: '' })) }, row.packaging)
-    : row;
+/** What comes by the tray or box, of which a list names the "piece price" alone. */
+export function isTakenForPiece(row: BulkProductRow): boolean {
+  const [price, another] = row.said?.price ?? [];
+  const [whole, inner] = planOf(row).levels;
+  const pack = row.packaging?.uncounted?.unit ?? (inner && whole?.name);
+  return !row.publishedProductId && !another && price?.of === 'Piece' && !price.by && mayBePriced(pack ?? '');
+}
+
+/** A price that may be for the pack or for a piece: somebody is asked. So may be a "piece cost" beside it. */
+export function withPriceAsked(row: BulkProductRow): BulkProductRow {
+  const { said, packaging } = row;
+  if (!said || !packaging) return row;
+  const price = said.price.map((one) => ({ ...one, of: '' }));
+  const cost = said.cost.map((one) => (one.of === 'Piece' ? { ...one, of: '' } : one));
+  // The list named the pack: where a shop sells single items, it waits too.
+  return withAmounts(row, { ...said, price, cost }, { ...packaging, source: 'column' });
+}
 
 /** Where the list or a person named the one unit that is sold, an amount is for that. Anything else is asked in a pack. */
 function unitOfEmpty(row: BulkProductRow, { levels }: PackagingPlan): string {

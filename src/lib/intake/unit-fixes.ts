@@ -20,7 +20,7 @@ import {
 } from './packaging-text';
 import { clearNeedsSellingUnitWhenNamed, weighedPackaging } from './profile';
 import { type BulkProductRow, DEFAULT_BULK_UOM, namesNoUnit } from './row';
-import { rowPackaging } from './row-packaging';
+import { rowPackaging, unnamedUnits } from './row-packaging';
 import { type PackagingOptions, packagingRowProblem } from './row-problems';
 import { hasPacksInStock, repacked, saysPieces } from './said';
 import { unitName } from './unit-words';
@@ -102,7 +102,14 @@ export function withSellingUnit(row: BulkProductRow, unit: string): BulkProductR
 export const canSellWhole = ({ publishedProductId, packaging }: BulkProductRow): boolean =>
   !publishedProductId && packaging?.uncounted !== undefined && !readMoney(packaging.uncounted.loose ?? '');
 
-export const canBeSingle = (row: BulkProductRow): boolean => !row.publishedProductId && !hasPacksInStock(row);
+/** An egg would be sold at what may be the price of its tray. */
+const isPriceOfPackOpen = (row: BulkProductRow): boolean =>
+  row.packaging?.uncounted !== undefined &&
+  row.packaging.source === 'column' &&
+  unnamedUnits(row).includes('priceUnit');
+
+export const canBeSingle = (row: BulkProductRow): boolean =>
+  !row.publishedProductId && !hasPacksInStock(row) && !isPriceOfPackOpen(row);
 
 export function asSingleUnit(row: BulkProductRow): BulkProductRow {
   if (!canBeSingle(row)) return row;

@@ -431,6 +431,29 @@ it.each([
   expect(await addList(workbench, list)).toContain('0 new · 4 already in draft');
 });
 
+it.each(['packs', 'single'] as const)('no egg is sold at what may be the price of its tray: %s', async (profile) => {
+  const workbench = await opened(`eggs ${profile}`);
+  workbench.setWizard((wizard) => ({ ...wizard, profile }));
+  await addList(workbench, 'name,unit,piece price\nEggs,tray,2500');
+  const eggs = () => workbench.draft.latest().rows[0] as BulkProductRow;
+  workbench.ignorePack([eggs().id]);
+  expect(unnamedUnits(eggs())).toEqual(['priceUnit']);
+  workbench.answerUnit('priceUnit', 'each');
+  workbench.ignorePack([eggs().id]);
+  expect(preparePackagingPublish(eggs()).levels).toMatchObject([{ name: 'Piece', sell: 2500 }]);
+});
+
+it('the “piece cost” of a tray is asked about as well', async () => {
+  const workbench = await opened('piece cost');
+  await addList(workbench, 'name,unit,piece price,piece cost\nEggs,tray,60,50');
+  const eggs = () => workbench.draft.latest().rows[0] as BulkProductRow;
+  workbench.answerUnit('priceUnit', 'outer');
+  workbench.setPackagingText(eggs(), '30');
+  expect(packagingRowError(eggs())).toBe('Say which unit the cost is for.');
+  workbench.answerUnit('costUnit', 'outer');
+  expect(preparePackagingPublish(eggs()).levels[0]).toMatchObject({ name: 'Tray', sell: 60, cost: 50 });
+});
+
 it.each([
   ['Milk,ctn,410', '48', 'Carton 410, Piece 8.54'],
   ['Juice,ctn,240', '12 x 1L', 'Carton 240, Piece 20'],

@@ -4,6 +4,7 @@ import { parseIntakeUpload } from '@/lib/intake/landing';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { unnamedUnits } from '@/lib/intake/row-packaging';
 import { asRead } from '@/lib/intake/said';
+import { withPackText } from '@/lib/intake/unit-fixes';
 import { intakeCaptureStorage } from '@/platform/files/capture-storage';
 import { type IntakeDraft, openIntakeDraft } from './draft';
 import { newIntakeRow } from './draft-document';
@@ -92,12 +93,14 @@ test('a draft of an older build keeps the amounts that it showed', async () => {
 
 test('in a draft of an older build the “piece price” of a tray is asked about too, and that of a carton isn’t', async () => {
   const storage = await intakeCaptureStorage();
-  const text = 'Item,Unit,Piece price\nEggs,Tray,2500\nMilk,Carton,450';
+  const text = 'Item,Unit,Piece price\nEggs,Tray,2500\nMilk,Carton,450\nPads,Pack,12';
   const { rows } = parseIntakeUpload({ text, fields: ['name', 'uom', 'unit_price'], options: {} });
-  const before = rows.map((row) => asRead(row, { price: [{ amount: row.price, of: 'Piece' }], cost: [], stock: [] }));
+  const before = rows
+    .map((row) => asRead(row, { price: [{ amount: row.price, of: 'Piece' }], cost: [], stock: [] }))
+    .map((row) => (row.name === 'Eggs' ? row : withPackText(row, '24')));
   await storage.save('eggs', JSON.stringify({ version: 2, rev: 2, rows: before, wizard: { stage: 'units' } }));
   const { state } = await opened(openIntakeDraft('eggs'));
-  expect(state.rows.map((row) => unnamedUnits(row))).toEqual([['priceUnit'], []]);
+  expect(state.rows.map((row) => unnamedUnits(row))).toEqual([['priceUnit'], [], ['priceUnit']]);
 });
 
 test('a draft of a newer build is left alone', async () => {
