@@ -21,9 +21,9 @@ export async function untilRead(): Promise<void> {
 }
 
 /** One end of a tap, at a moment of its own. */
-export function finger(type: 'pointerDown' | 'click', control: Element, at: number, x = 100): void {
+export function finger(type: 'pointerDown' | 'click', control: Element, at: number, x = 100, pointerId?: number): void {
   const event = createEvent[type](control, { detail: 1 });
-  for (const [key, value] of Object.entries({ timeStamp: at, pageX: x, pageY: 100 }))
+  for (const [key, value] of Object.entries({ timeStamp: at, pageX: x, pageY: 100, pointerId }))
     Object.defineProperty(event, key, { value });
   fireEvent(control, event);
 }

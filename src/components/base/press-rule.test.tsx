@@ -91,6 +91,19 @@ it('takes two taps of which a busy phone tells in one go', async () => {
   expect(names()).toEqual(['1', '1']);
 });
 
+it('takes all taps of a busy phone, also those whose clicks have lost their fingers’ ids', async () => {
+  await open([{ name: '1' }]);
+  // A finger that has slid off leaves its press behind.
+  finger('pointerDown', named('1'), began, 100, 99);
+  const taps = Array.from({ length: 24 }, (_, tap) => began + 1000 + tap * 150);
+  for (const [id, at] of taps.entries()) finger('pointerDown', named('1'), at, 100, id);
+  for (const [id, at] of taps.entries()) finger('click', named('1'), at + 40, 100, id < 14 ? id + 24 : id);
+  expect(names()).toHaveLength(24);
+  // This one began on nothing.
+  finger('click', named('1'), began + 6000, 100, 200);
+  expect(names()).toHaveLength(24);
+});
+
 it.each([
   ['has another name by then', [{ key: 'day', name: 'Start day' }], [{ key: 'day', name: 'End day' }]],
   ['lay below', [{ name: 'Start day' }, { name: 'End day' }], [{ name: 'End day' }]],

@@ -48,21 +48,27 @@ export function momentOf({ nativeEvent = {} }: PlatformEvent): Pick<Press, 'at' 
 /** Those that have begun, the newest first: a busy phone tells of the next touch before it tells how this one ended. */
 let begun: (Press & { pointerId: number })[] = [];
 const KEYBOARD = -1;
+/** A phone that lags for seconds has dozens under way. Those that end on nothing would stay for good. */
+const KEPT_MS = 60_000;
+const LONGEST_TAP_MS = 1000;
 
 function begin({ nativeEvent }: PlatformEvent, press: Press): void {
   // Of controls within each other, the innermost is pressed.
   if (begun[0]?.at === press.at) return;
-  begun = [{ ...press, pointerId: nativeEvent?.pointerId ?? KEYBOARD }, ...begun.slice(0, 9)];
+  const kept = begun.filter(({ at }) => press.at - at < KEPT_MS);
+  begun = [{ ...press, pointerId: nativeEvent?.pointerId ?? KEYBOARD }, ...kept];
 }
 
 /** Says whether the press counts that ends on this control. */
 function end({ nativeEvent }: PlatformEvent, control: Control, view: unknown): boolean {
-  const { pointerId, pageX, detail } = nativeEvent ?? {};
+  const { pointerId, pageX, detail, timeStamp: endedAt = 0 } = nativeEvent ?? {};
   // Fingers that have scrolled are left over, and didn't begin what is pressed without one.
   const byFinger = pageX !== undefined && detail !== 0;
-  const press = begun.find(
-    (one) => byFinger === (one.place !== null) && (pointerId === undefined || pointerId === one.pointerId),
-  );
+  const alike = begun.filter((one) => byFinger === (one.place !== null));
+  const press =
+    alike.find((one) => pointerId === undefined || pointerId === one.pointerId) ??
+    // With more than ten taps under way, Chromium no longer knows whose click it is, and gives it an id of its own.
+    (byFinger ? alike.find(({ at }) => at <= endedAt && endedAt - at < LONGEST_TAP_MS) : undefined);
   // Assistive technology presses with neither finger nor key, and a click that began on no control has a count.
   if (!press) return !detail;
   begun = begun.filter((one) => one !== press);
