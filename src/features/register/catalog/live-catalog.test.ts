@@ -13,7 +13,7 @@ import { TINY } from '../../../../server/testing';
 import { FIRST_PRODUCTS, LiveCatalog } from './live-catalog';
 import { ALL_CATEGORIES } from './register-product';
 
-const pauses = vi.hoisted(() => ({ during: () => {} }));
+const pauses = vi.hoisted((): { during: () => unknown } => ({ during: () => {} }));
 vi.mock('@/lib/async/breathe', () => ({ breathe: async () => pauses.during() }));
 
 const { storeId, owner, products } = TINY;
@@ -158,6 +158,50 @@ it('sells by the old list while a large one is prepared, follows a sale of that 
   await vi.waitFor(() => expect(left).toBe(0));
   await new Promise(setImmediate);
   expect(catalog.state.getState().products).toBe(shown);
+});
+
+it('shows a sale’s stock and the newest prices while a load lasts, and also after it, however long the sync', async () => {
+  await addProducts('more', 1100);
+  const { catalog } = await open();
+  const product = catalog.byId(cocoa.id);
+  if (product) useCartStore.getState().addToCart({ product, sellOption: product.default_sell_option });
+  const sell = () =>
+    writeLocally({ reason: 'sale', tables: ['transactions', 'sales'] }, (write) =>
+      writeStockMovements(write, [{ storeId, productId: cocoa.id, delta: -2, adjustmentType: 'sale' }]),
+    );
+  const shown: unknown[] = [];
+  onTestFinished(catalog.state.subscribe(() => shown.push(catalog.byId(cocoa.id)?.stock_quantity)));
+  let goOn = () => {};
+  const reading = new Promise<void>((hasRead) => {
+    pauses.during = () => {
+      hasRead();
+      return new Promise<void>((resolve) => {
+        goOn = resolve;
+      });
+    };
+  });
+  onTestFinished(() => {
+    pauses.during = () => {};
+    syncEvents.emit(false);
+  });
+  // On a phone the cart and the payment stand before the register.
+  catalog.setInFront(false);
+  await pullPrice(5100);
+  await sell();
+  catalog.setInFront(true);
+  await reading;
+  await vi.waitFor(() => expect(catalog.byId(cocoa.id)?.stock_quantity).toBe(cocoa.stock - 2));
+  syncEvents.emit(true);
+  await pullPrice(5200);
+  await sell();
+  await vi.waitFor(() => expect(catalog.byId(cocoa.id)?.stock_quantity).toBe(cocoa.stock - 4));
+
+  pauses.during = () => {};
+  goOn();
+  await vi.waitFor(() => expect(catalog.byId(cocoa.id)?.price_cents).toBe(5100));
+  expect(shown).toEqual([cocoa.stock - 2, cocoa.stock - 4, cocoa.stock - 4]);
+  await vi.waitFor(() => expect(useCartStore.getState().items[0]?.price_cents).toBe(5200));
+  expect(catalog.byId(cocoa.id)?.price_cents).toBe(5100);
 });
 
 it('leaves goods in an order that the van doesn’t hold, and ends an old price', async () => {

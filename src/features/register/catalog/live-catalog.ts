@@ -54,6 +54,9 @@ export class LiveCatalog {
   #isInFront = false;
   #isFollowing = false;
   #isReading = false;
+  /** The stock after what was sold while a read lasts, which may still have that from before. */
+  #soldMeanwhile = new Map<string, number>();
+  #lastSale = Promise.resolve();
   #wait: { timer: ReturnType<typeof setTimeout>; since: number } | null = null;
 
   constructor(scope: RegisterScope) {
@@ -122,6 +125,7 @@ export class LiveCatalog {
     else if (mayHaveMoved || !productIds?.length) this.#owedStock = 'all';
     else if (this.#owedStock !== 'all') for (const id of productIds) this.#owedStock.add(id);
 
+    if (isAtOnce && this.#isReading && productIds?.length) this.#followSale(productIds);
     if (isAtOnce) void this.#catchUp();
     else this.#waitForQuiet(this.#wait?.since ?? Date.now());
   }
@@ -154,6 +158,8 @@ export class LiveCatalog {
       if (!loads && stock !== 'all' && stock.size === 0) break;
       if (loads) this.#owedLoad = null;
       this.#owedStock = new Set();
+      this.#soldMeanwhile.clear();
+      if (loads && stock !== 'all' && stock.size > 0) this.#followSale([...stock]);
       try {
         await (loads ? this.#load() : this.#patchStock(stock));
       } catch (error) {
@@ -166,10 +172,27 @@ export class LiveCatalog {
     this.#isReading = false;
   }
 
+  /** A load takes seconds on a busy machine, and the next customer may want the same goods. */
+  #followSale(productIds: readonly string[]): void {
+    this.#lastSale = this.#lastSale
+      .then(async () => {
+        const { storeId, userId, isVan } = this.scope;
+        const stock = isVan
+          ? stockInVan(await readVanStock(this.scope), productIds)
+          : await getLocalTillStockByProductIds(storeId, userId, productIds);
+        if (!this.#isFollowing) return;
+        for (const [id, quantity] of stock) this.#soldMeanwhile.set(id, quantity);
+        this.#showStock(stock);
+      })
+      // The read that lasts is followed by another.
+      .catch((error) => console.warn('[POSScreen] The stock after a sale could not be read', error));
+  }
+
   async #load(): Promise<void> {
-    const [products] = await Promise.all([this.#readInSteps(), cartRestored]);
-    const codes = await buildProductBarcodeIndex(products);
+    const [read] = await Promise.all([this.#readInSteps(), cartRestored]);
+    const codes = await buildProductBarcodeIndex(read);
     if (!this.#isFollowing) return;
+    const products = patchProductStockInCatalog(read, this.#soldMeanwhile);
     console.log('[POSScreen] Products loaded successfully:', products.length);
     // Without a pause from here on: a scan may come in any.
     this.#codes = codes;
@@ -180,7 +203,8 @@ export class LiveCatalog {
     const inCart = cart.items.flatMap((line) => this.byId(line.product_id) ?? []);
     cart.applyLiveStock(new Map(inCart.map(({ id, stock_quantity }) => [id, stock_quantity])));
     // What a van holds says nothing of what is sold: an order may have other goods. None is a van that couldn't be read.
-    if (this.scope.isVan && !this.scope.takesOrder) priceCart();
+    // And when the goods have changed meanwhile, the cart may have newer prices than these.
+    if (this.#owedLoad || (this.scope.isVan && !this.scope.takesOrder)) priceCart();
     else if (products.length > 0) cart.applyCatalogPrices(products);
   }
 
@@ -204,6 +228,10 @@ export class LiveCatalog {
     // Loading a van changes which products there are.
     if (isVan && (stock.size < this.#places.size || [...stock.keys()].some((id) => !this.#places.has(id))))
       return this.#load();
+    this.#showStock(new Map([...stock, ...this.#soldMeanwhile]));
+  }
+
+  #showStock(stock: ReadonlyMap<string, number>): void {
     this.state.setState(({ products }) => ({ products: patchProductStockInCatalog(products, stock) }));
     useCartStore.getState().applyLiveStock(stock);
   }
