@@ -26,8 +26,8 @@ import { useCampaignProducts } from './use-campaign-products';
 const LIST_PAGE_SIZE = 20;
 const GRID_PAGE_SIZE = 24;
 const TABLE_WIDTH = OFFER_COLUMNS.reduce((sum, { width }) => sum + width, 0);
-/** The rest of the table can be scrolled to, but whoever doesn't see the discount doesn't know that there is one. */
-const WIDTH_TO_DISCOUNT = 600;
+/** The rest of the table can be scrolled to, but whoever doesn't see "Opt-in" doesn't know that there is one. */
+const WIDTH_TO_OPT_IN = 930;
 const TILE_WIDTH = 300;
 
 interface CampaignDetailProps {
@@ -57,7 +57,7 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
   const pageCount = Math.max(1, Math.ceil(found.length / size));
   const current = Math.min(page, pageCount);
   const shown = found.slice((current - 1) * size, current * size);
-  const isTable = hasTable && (room === 0 || room >= WIDTH_TO_DISCOUNT);
+  const isTable = hasTable && (room === 0 || room >= WIDTH_TO_OPT_IN);
   const as = isGrid ? 'tile' : isTable ? 'table' : 'card';
   const columns = isGrid ? Math.max(1, Math.floor(room / TILE_WIDTH)) : 1;
 

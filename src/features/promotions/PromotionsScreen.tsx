@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
 import { useServerData } from '@/components/data';
 import { Banner, EmptyState, FilterChip } from '@/components/kit';
@@ -10,6 +10,7 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
 import { SearchField } from '@/components/report/SearchField';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
+import { MasterList } from '@/components/split/MasterList';
 import { useOpenRow } from '@/components/split/use-open-row';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { ApiError } from '@/lib/api/api-error';
@@ -118,13 +119,12 @@ interface CampaignsProps {
 
 function Campaigns({ campaigns, selected, search, onSearch, onSelect, onRefresh }: CampaignsProps) {
   return (
-    <FlatList
+    <MasterList
       data={campaigns}
       extraData={selected}
       keyExtractor={({ id }) => id}
       refreshing={false}
       onRefresh={onRefresh}
-      keyboardShouldPersistTaps="handled"
       ItemSeparatorComponent={CrmListDivider}
       ListHeaderComponent={
         <View style={styles.search}>

@@ -8,6 +8,7 @@ import { type OrderReportRow, standingCentsOf } from '@/lib/orders/report/row';
 import { deliveryDateOf, deliveryTrailingMeta, joinFacts } from '@/lib/orders/report/wording';
 import { sumCents } from '@/lib/sales/cents';
 import { groupBy } from '@/lib/values/group-by';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { DeliveryDetailBody } from './detail/DeliveryDetailBody';
 import { OrderReportFrame } from './frame/OrderReportFrame';
 import { useOrderReport } from './frame/use-order-report';
@@ -31,9 +32,10 @@ export function DeliveryScheduleScreen() {
     dayOf,
   );
   const entries = [...days].flatMap(([day, orders]) => [{ id: day, orders }, ...orders]);
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const openRow = useOpenRow({
     first: entries.find((entry) => !('orders' in entry))?.id,
-    isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
+    isSplit,
     isThere: (id) => report.loaded.some((row) => row.id === id),
     search: { text: report.searched, finds: (id) => rows.some((row) => row.id === id) },
   });
@@ -53,10 +55,14 @@ export function DeliveryScheduleScreen() {
       value: `${countOf('packed', 'ready_for_delivery')} / ${countOf('out_for_delivery')}`,
     },
   ];
+  // With large text the figures fill a phone: above the list they would leave it no room.
+  const isTall = useUiDensity().stackTitleAndPrice && !isSplit;
+  const figures = <CrmStatStrip items={stats} />;
   const list = (
     <ReportList
       bare
       report={report}
+      head={isTall ? figures : null}
       entries={entries}
       keyOf={(entry) => entry.id}
       render={(entry) =>
@@ -84,7 +90,7 @@ export function DeliveryScheduleScreen() {
   );
   return (
     <OrderReportFrame report={report} csv={{ rowCount: rows.length, build: () => buildDeliveryCsv(rows, timezone) }}>
-      <CrmStatStrip items={stats} />
+      {isTall ? null : figures}
       <MasterDetailShell
         {...PATTERN_B}
         framed

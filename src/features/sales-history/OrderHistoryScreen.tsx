@@ -14,6 +14,7 @@ import {
 } from '@/lib/orders/report/wording';
 import { sumCents } from '@/lib/sales/cents';
 import { wordOf } from '@/lib/values/words';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { SaleDetail } from './detail/SaleDetail';
 import { useSaleActions } from './detail/use-sale-actions';
 import { OrderReportFrame } from './frame/OrderReportFrame';
@@ -93,10 +94,14 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
       {key === openRow.id && !isSplit ? detail : null}
     </Ruled>
   );
+  // With large text the figures fill a phone: above the list they would leave it no room.
+  const isTall = useUiDensity().stackTitleAndPrice && !isSplit;
+  const figures = <CrmStatStrip items={stats} />;
   const list = (
     <ReportList
       bare
       report={report}
+      head={isTall ? figures : null}
       first={focused && renderRow(focused, FOCUS_KEY)}
       entries={byDay(rows, timezone)}
       keyOf={(entry) => entry.key}
@@ -122,7 +127,7 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
         {focusSaleId && !focused ? (
           <Banner tone="warning">That sale isn't among the sales you can see on this device.</Banner>
         ) : null}
-        <CrmStatStrip items={stats} />
+        {isTall ? null : figures}
         <MasterDetailShell
           {...PATTERN_B}
           framed

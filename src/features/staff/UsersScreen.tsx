@@ -10,7 +10,7 @@ import { PageWithin } from '@/components/navigation/PageWithin';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ConfirmModal } from '@/components/overlays/ConfirmModal';
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
-import { MasterDetailShell, PATTERN_B } from '@/components/split';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import { MasterList } from '@/components/split/MasterList';
 import { ChangeJobSheet } from '@/components/staff/ChangeJobSheet';
 import { InvitationRow } from '@/components/staff/InvitationRow';
@@ -34,6 +34,7 @@ import {
 } from '@/lib/staff/team-list';
 import { type StaffMember, type StoreInvitation, staffService } from '@/services/session/staff';
 import { useAuthStore } from '@/stores/auth-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { AddMember } from './AddMember';
 import { MemberDetail } from './MemberDetail';
 import { useMemberActions } from './use-member-actions';
@@ -83,6 +84,7 @@ interface MembersProps {
 function Members({ outlet }: MembersProps) {
   const { id: storeId, merchant_id: merchantId = null } = outlet;
   const onBack = useSafeBackHandler();
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const mayAdd = usePermission(storeId).can('staff', 'create');
   const reading = useServerData<Team>(`team:${storeId}`, (_, later) => readTeam(storeId, later), [], hasInvited);
   const [isAdding, setIsAdding] = useState(false);
@@ -117,6 +119,11 @@ function Members({ outlet }: MembersProps) {
     if (!selected) setSelectedId(null);
   };
   const counts = { ...countTeam(members, invitations.length), ...(!team?.invitations && { pending: null }) };
+  // With large text the figures fill a phone: above the list they would leave it no room.
+  const isTall = useUiDensity().stackTitleAndPrice && !isSplit;
+  const figures = team ? (
+    <CrmStatStrip items={TEAM_KPI_CHIPS.map(({ key, label }) => crmCountStatItem(key, label, counts[key]))} />
+  ) : null;
   const question = actions.question ? <ConfirmModal {...actions.question} /> : null;
 
   if (isAdding) {
@@ -160,9 +167,7 @@ function Members({ outlet }: MembersProps) {
               <FilterChip key={key} label={label} selected={key === filter} onPress={() => showOnly(key)} />
             ))}
           </HorizontalCarouselScrollView>
-          {team ? (
-            <CrmStatStrip items={TEAM_KPI_CHIPS.map(({ key, label }) => crmCountStatItem(key, label, counts[key]))} />
-          ) : null}
+          {isTall ? null : figures}
         </View>
       }
       scrollable={false}
@@ -180,6 +185,7 @@ function Members({ outlet }: MembersProps) {
                 refreshing={reading.isRefreshing}
                 onRefresh={reading.retry}
                 ItemSeparatorComponent={CrmListDivider}
+                ListHeaderComponent={isTall ? <View style={styles.figures}>{figures}</View> : null}
                 ListEmptyComponent={<EmptyState icon="people-outline" title="Nobody here" />}
                 ListFooterComponent={
                   filter === 'all' && invitations.length > 0 ? (
@@ -250,6 +256,7 @@ function Members({ outlet }: MembersProps) {
 
 const styles = StyleSheet.create({
   head: { gap: 12 },
+  figures: { padding: 12 },
   chips: { flexDirection: 'row', gap: 8 },
   invited: { gap: 4, paddingTop: 24, paddingHorizontal: 14 },
 });

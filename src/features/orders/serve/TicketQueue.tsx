@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { useNow } from '@/components/dates/use-now';
 import { Button, FilterChip, Sheet } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
+import { MasterList } from '@/components/split/MasterList';
 import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
 import { serveHeadlineCents, serveMoneyLabel } from '@/lib/orders/tickets/money';
 import { nextTicketQueueUsesPicker, ticketQueuePosition } from '@/lib/orders/tickets/queue';
@@ -22,9 +23,8 @@ export function TicketList({ queue, money, onPicked }: QueueProps & { onPicked?(
   const { tickets, selected } = queue;
   const now = useNow(30_000);
   return (
-    <FlatList
+    <MasterList
       data={tickets}
-      keyboardShouldPersistTaps="handled"
       extraData={[selected, now]}
       keyExtractor={({ id }) => id}
       renderItem={({ item }) => (

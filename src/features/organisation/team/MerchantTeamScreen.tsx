@@ -20,6 +20,7 @@ import { type StaffMember, staffService } from '@/services/session/staff';
 import { useAuthStore } from '@/stores/auth-store';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { AssignToOutletSheet, HireSheet, InviteSheet } from './HireSheets';
 import { loadTeam, type TeamGroup, type TeamList } from './load-team';
 import { TeamDetailPane } from './TeamDetailPane';
@@ -115,6 +116,9 @@ function Team({ merchantId }: { merchantId: string }) {
     if (isSure) await run(() => setMerchantAdmin(merchantId, userId, !isAdminNow), 'Could not change this admin');
   };
 
+  // With large text the figures fill a phone: above the list they would leave it no room.
+  const isTall = useUiDensity().stackTitleAndPrice && !isSplit;
+  const figures = groups.length > 0 ? <Figures groups={groups} /> : null;
   const list = (
     <FlatList
       data={shown}
@@ -125,12 +129,15 @@ function Team({ merchantId }: { merchantId: string }) {
       onRefresh={reading.retry}
       ItemSeparatorComponent={CrmListDivider}
       ListHeaderComponent={
-        <View style={styles.countLine}>
-          <AppText variant="sm" weight="semiBold" style={{ color: colors.neutral }}>
-            {countLine(shown, search.trim() !== '')}
-          </AppText>
-          {isSplit ? <Hint>Select a row for details</Hint> : null}
-        </View>
+        <>
+          {isTall ? <View style={styles.figures}>{figures}</View> : null}
+          <View style={styles.countLine}>
+            <AppText variant="sm" weight="semiBold" style={{ color: colors.neutral }}>
+              {countLine(shown, search.trim() !== '')}
+            </AppText>
+            {isSplit ? <Hint>Select a row for details</Hint> : null}
+          </View>
+        </>
       }
       ListEmptyComponent={
         search.trim() ? (
@@ -175,7 +182,7 @@ function Team({ merchantId }: { merchantId: string }) {
               />
             </View>
           ) : null}
-          {groups.length > 0 ? <Figures groups={groups} /> : null}
+          {isTall ? null : figures}
         </View>
       }
       scrollable={false}
@@ -272,6 +279,7 @@ function Figures({ groups }: { groups: readonly TeamGroup[] }) {
 const styles = StyleSheet.create({
   head: { gap: 12 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  figures: { padding: 12, paddingBottom: 0 },
   countLine: {
     flexDirection: 'row',
     flexWrap: 'wrap',

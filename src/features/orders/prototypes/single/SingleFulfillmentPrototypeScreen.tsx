@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FlatList, View } from 'react-native';
+import { View } from 'react-native';
 import { Loaded } from '@/components/data';
 import { Banner, Button, StatusBadge } from '@/components/kit';
 import { TickRow } from '@/components/orders/OrderLines';
@@ -8,6 +8,7 @@ import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
 import { WorkPage } from '@/components/orders/WorkPage';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { PATTERN_B, useMasterDetailSplit } from '@/components/split';
+import { MasterList } from '@/components/split/MasterList';
 import { QueueRow } from '../../QueueRow';
 import { PrototypeLayout } from '../PrototypeLayout';
 import { adjustedQuantity, adjustItem, type PrototypeOrder, toggleInHand } from './prototype-order';
@@ -34,9 +35,8 @@ export function SingleFulfillmentPrototypeScreen() {
 
   const open = work.orders.find(({ id }) => id === selectedId) ?? (isSplit ? work.orders[0] : undefined);
   const list = (
-    <FlatList
+    <MasterList
       data={work.orders}
-      keyboardShouldPersistTaps="handled"
       keyExtractor={({ id }) => id}
       ListHeaderComponent={
         <Loaded from={work.live} what="the live orders">
