@@ -101,6 +101,9 @@ it('takes all taps of a busy phone, also those whose clicks have lost their fing
   expect(names()).toHaveLength(24);
   // This one began on nothing.
   finger('click', named('1'), began + 6000, 100, 200);
+  // And this one elsewhere than the finger that slid off shortly before.
+  finger('pointerDown', named('1'), began + 7000, 100, 201);
+  finger('click', named('1'), began + 7500, 200, 202);
   expect(names()).toHaveLength(24);
 });
 
@@ -204,13 +207,24 @@ it('takes no tap that a screen answers after more than a second, on what it has 
   expect(names()).toEqual(['Start day']);
 });
 
-function enter(name: string, ms: number) {
-  const event = createEvent.keyDown(named(name), { key: 'Enter' });
+function keyDown(name: string, key: string, ms: number) {
+  const event = createEvent.keyDown(named(name), { key });
   Object.defineProperty(event, 'timeStamp', { value: began + ms });
-  noteKey({ key: 'Enter', target: null, repeat: false });
   fireEvent(named(name), event);
+}
+
+function enter(name: string, ms: number) {
+  noteKey({ key: 'Enter', target: null, repeat: false });
+  keyDown(name, 'Enter', ms);
   fireEvent.click(named(name));
 }
+
+it('takes what assistive technology presses after a key that was held', async () => {
+  await open([{ name: 'Sugar' }, { name: 'Cocoa' }]);
+  for (const ms of [500, 530, 560]) keyDown('Sugar', ' ', ms);
+  for (const name of ['Sugar', 'Cocoa', 'Cocoa']) fireEvent.click(named(name));
+  expect(names()).toEqual(['Sugar', 'Cocoa', 'Cocoa']);
+});
 
 it('takes no second Enter of two that were meant for a field', async () => {
   began = performance.now();

@@ -11,7 +11,7 @@ import {
 } from 'react';
 import { type GestureResponderEvent, Platform, type View } from 'react-native';
 import { type Frame, nextFrame, noteGone, notePress, whyRefused } from './last-press';
-import { type Control, type Ground, isSame, type Press } from './press-rule';
+import { type Control, type Ground, isNear, isSame, type Press } from './press-rule';
 
 /**
  * What the controls inside are about, where their names don't tell: the product that a list has given to the row, the step
@@ -55,20 +55,24 @@ const LONGEST_TAP_MS = 1000;
 function begin({ nativeEvent }: PlatformEvent, press: Press): void {
   // Of controls within each other, the innermost is pressed.
   if (begun[0]?.at === press.at) return;
-  const kept = begun.filter(({ at }) => press.at - at < KEPT_MS);
+  // A key that is held tells of itself again and again, and ends once.
+  const kept = begun.filter(({ at, place }) => press.at - at < KEPT_MS && (place || press.place));
   begun = [{ ...press, pointerId: nativeEvent?.pointerId ?? KEYBOARD }, ...kept];
 }
 
 /** Says whether the press counts that ends on this control. */
-function end({ nativeEvent }: PlatformEvent, control: Control, view: unknown): boolean {
-  const { pointerId, pageX, detail, timeStamp: endedAt = 0 } = nativeEvent ?? {};
+function end(event: PlatformEvent, control: Control, view: unknown): boolean {
+  const { pointerId, pageX, detail } = event.nativeEvent ?? {};
+  const ended = momentOf(event);
+  const isTap = ({ at, place }: Press) =>
+    at <= ended.at && ended.at - at < LONGEST_TAP_MS && isNear(place, ended.place);
   // Fingers that have scrolled are left over, and didn't begin what is pressed without one.
   const byFinger = pageX !== undefined && detail !== 0;
   const alike = begun.filter((one) => byFinger === (one.place !== null));
   const press =
     alike.find((one) => pointerId === undefined || pointerId === one.pointerId) ??
     // With more than ten taps under way, Chromium no longer knows whose click it is, and gives it an id of its own.
-    (byFinger ? alike.find(({ at }) => at <= endedAt && endedAt - at < LONGEST_TAP_MS) : undefined);
+    (byFinger ? alike.find(isTap) : undefined);
   // Assistive technology presses with neither finger nor key, and a click that began on no control has a count.
   if (!press) return !detail;
   begun = begun.filter((one) => one !== press);
