@@ -16,8 +16,10 @@ export interface FieldRouteStop {
   status: 'done' | 'current' | 'upcoming';
   /** The rep is there now. */
   isVisiting: boolean;
-  /** Null without a visit today. */
+  /** What was sold and what was handed over. Null without a visit today. */
   soldCents: number | null;
+  /** Money for anything else. */
+  collectedCents: number;
 }
 
 export interface NextStopShop {

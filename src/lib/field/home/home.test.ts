@@ -25,7 +25,7 @@ it('draws a bar for each day since Monday, and compares nobody new with the week
 
 const stop = (sequence: number, visitedToday = false, soldCents: number | null = null): RouteStopRow => ({
   ...{ id: `s${sequence}`, customerId: `c${sequence}`, sequence, name: 'Shop', placeHint: null },
-  ...{ plannedTime: '7:05', visitedToday, soldCents },
+  ...{ plannedTime: '7:05', visitedToday, soldCents, collectedCents: 0 },
 });
 const told = (stops: RouteStopRow[], visiting: string | null) =>
   resolveRouteStops(stops, visiting).map((one) => `${one.status}: ${routeStopDetail(one, 'GHS')}`);
@@ -34,6 +34,11 @@ it('says "Arrived" only where the rep is', () => {
   const stops = [stop(3), stop(1, true, 0), stop(2)];
   expect(told(stops, null)).toEqual(['done: No sale', 'current: Due 07:05', 'upcoming: Due 07:05']);
   expect(told(stops, 'c3')).toEqual(['done: No sale', 'upcoming: Due 07:05', 'current: Arrived']);
+});
+
+it('tells a debt that was collected from a sale', () => {
+  const paid = { ...stop(1, true, 0), collectedCents: 32_500 };
+  expect(told([paid, { ...paid, soldCents: 12_500 }], null)).toEqual(['done: Collected ₵325.00', 'done: Sold ₵125.00']);
 });
 
 it('offers the shops that are left, however many were visited today', () => {

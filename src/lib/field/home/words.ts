@@ -11,7 +11,8 @@ export function routeStopDetail(stop: FieldRouteStop, currency: Currency): strin
   if (stop.isVisiting) return 'Arrived';
   if (stop.status !== 'done') return stop.timeLabel ? `Due ${stop.timeLabel}` : 'Not scheduled';
   if (stop.soldCents === null) return 'Visited';
-  return stop.soldCents > 0 ? `Sold ${formatCurrency(stop.soldCents, currency)}` : 'No sale';
+  if (stop.soldCents > 0) return `Sold ${formatCurrency(stop.soldCents, currency)}`;
+  return stop.collectedCents > 0 ? `Collected ${formatCurrency(stop.collectedCents, currency)}` : 'No sale';
 }
 
 export const ROUTE_STOP_STATES = { done: 'Done', current: 'Current', upcoming: 'Upcoming' } as const;

@@ -62,15 +62,17 @@ it('adds up a rep’s day: money for a sale counts once, and nobody else’s sal
   });
   await sale('at the till', 'Kofi', { total_cents: 2500 });
   await sale('booked', 'Kofi', { visit_id: 'v2', fulfillment_status: 'placed', total_cents: 700 });
+  const ordered = { visit_id: 'long ago', placed_at: '2024-01-05T10:00:00.000Z', total_cents: 300 };
+  await sale('handed over', 'Ama', { ...ordered, fulfillment_visit_id: 'v1', fulfillment_status: 'delivered' });
   await sale('another rep’s', 'Ama', { visit_id: 'theirs', cashier_id: 'colleague' });
   await sale('cancelled', 'Ama', { visit_id: 'v1', lifecycle_status: 'cancelled' });
 
   const home = await buildFieldHome({ storeId, agentUserId: rep.id, now });
-  expect(home.today).toMatchObject({ visitsToday: 2, moneyCents: 12_500, collectedCents: 20_000, bookedCents: 700 });
-  expect(home.route.stops.map(({ name, status, soldCents }) => [name, status, soldCents])).toEqual([
-    ['Yaa', 'current', null],
-    ['Ama', 'done', 20_000],
-    ['Shop not on this device', 'upcoming', null],
+  expect(home.today).toMatchObject({ visitsToday: 2, moneyCents: 12_800, collectedCents: 20_000, bookedCents: 700 });
+  expect(home.route.stops.map((stop) => [stop.name, stop.status, stop.soldCents, stop.collectedCents])).toEqual([
+    ['Yaa', 'current', null, 0],
+    ['Ama', 'done', 10_300, 10_000],
+    ['Shop not on this device', 'upcoming', null, 0],
   ]);
   expect(home.nextStop).toMatchObject({
     source: 'today',
@@ -80,7 +82,7 @@ it('adds up a rep’s day: money for a sale counts once, and nobody else’s sal
     ['Ama', 10_000, 'reorder'],
     ['Kofi', 3200, 'delivering'],
   ]);
-  expect(home.targets.items.find(({ id }) => id === 'monthly_sales')).toMatchObject({ actual: 12_500, goal: 50_000 });
+  expect(home.targets.items.find(({ id }) => id === 'monthly_sales')).toMatchObject({ actual: 12_800, goal: 50_000 });
 
   const owed = await loadFieldRepOutstanding({ storeId, agentUserId: rep.id });
   expect(owed.tickets.map(({ customerName, dueCents }) => [customerName, dueCents])).toEqual([['Yaa', 4000]]);

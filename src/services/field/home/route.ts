@@ -79,6 +79,7 @@ export async function readRoute(
       plannedTime,
       visitedToday: visit?.endedToday ?? false,
       soldCents: visit?.soldCents ?? null,
+      collectedCents: visit?.collectedCents ?? 0,
     };
     return { stop, candidate: customerId ? candidateOf(row, customerId) : null };
   });

@@ -26,21 +26,28 @@ import { ownSalesSql } from './own-sales';
 
 const MOST_ACCOUNTS = 5;
 
-export type TodayFacts = ReadonlyMap<string, { endedToday: boolean; soldCents: number }>;
+interface VisitFacts {
+  endedToday: boolean;
+  soldCents: number;
+  collectedCents: number;
+}
+export type TodayFacts = ReadonlyMap<string, VisitFacts>;
 
 /**
- * Money by customer: what was sold on today's visits, and what was collected on them for anything else. Money for a sale
- * that is itself in the sum isn't added again.
+ * Money by customer: what was sold or handed over on today's visits, and beside it what was collected on them for
+ * anything else.
  */
 export async function readTodayVisitFacts(db: ReadDb, scope: FieldScope, dayStart: string): Promise<TodayFacts> {
   const rep = visitScope('v', scope);
   const params = [scope.storeId, ...rep.params, dayStart];
+  const soldOn = (link: string) => `SELECT s.id, today.customer_id, ${SOLD_COLUMNS}
+     FROM today CROSS JOIN sales s ON s.${link} = today.id
+     WHERE ${LIVE_SALE_PRED} AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES}`;
   const today = `WITH today AS (SELECT v.id, v.customer_id, v.status FROM agent_visits v
        WHERE v.store_id = ?${rep.sql} AND v.started_at >= ? AND v.deleted_at IS NULL AND v.status IS NOT 'cancelled'),
-     sold AS (SELECT s.id, today.customer_id, ${SOLD_COLUMNS} FROM today CROSS JOIN sales s ON s.visit_id = today.id
-       WHERE ${LIVE_SALE_PRED} AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES})`;
-  const visits = await db.getAllAsync<{ customer_id: string | null; ended: number; cents: number }>(
-    `${today} SELECT customer_id, status = 'ended' AS ended, 0 AS cents FROM today`,
+     sold AS (${soldOn('visit_id')} UNION ${soldOn('fulfillment_visit_id')})`;
+  const visits = await db.getAllAsync<{ customer_id: string | null; ended: number }>(
+    `${today} SELECT customer_id, status = 'ended' AS ended FROM today`,
     params,
   );
   const sales = await db.getAllAsync<SoldRow & { customer_id: string | null }>(`${today} SELECT * FROM sold`, params);
@@ -59,15 +66,19 @@ export async function readTodayVisitFacts(db: ReadDb, scope: FieldScope, dayStar
     params,
   );
   const others = collections.filter((row) => !(row.is_sold && paidSaleIdOf(row)));
-  const facts = new Map<string, { endedToday: boolean; soldCents: number }>();
-  const sold = sales.map((sale) => ({ customer_id: sale.customer_id, cents: soldCentsOf(sale) }));
-  for (const row of [...visits, ...[...sold, ...others].map((row) => ({ ...row, ended: 0 }))]) {
+  const facts = new Map<string, VisitFacts>();
+  for (const row of [
+    ...visits.map((visit) => ({ ...visit, soldCents: 0, collectedCents: 0 })),
+    ...sales.map((sale) => ({ ...sale, ended: 0, soldCents: soldCentsOf(sale), collectedCents: 0 })),
+    ...others.map((row) => ({ ...row, ended: 0, soldCents: 0, collectedCents: row.cents })),
+  ]) {
     const customerId = trimmedText(row.customer_id);
     if (!customerId) continue;
     const known = facts.get(customerId);
     facts.set(customerId, {
       endedToday: row.ended === 1 || known?.endedToday === true,
-      soldCents: row.cents + (known?.soldCents ?? 0),
+      soldCents: row.soldCents + (known?.soldCents ?? 0),
+      collectedCents: row.collectedCents + (known?.collectedCents ?? 0),
     });
   }
   return facts;
