@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import { balanceEffect, chequeStatus } from '../books/money/credit';
 import { daysAsked, reconcile } from '../books/money/reconciliation';
+import { balanceAt } from '../books/stock/stock';
 import type { Row } from '../data/rows';
 import { Store } from '../data/store';
 import { asInput } from '../http/input';
@@ -82,7 +83,7 @@ it('gives the demo merchant books that add up', async () => {
   expect(checked.length).toBeLessThan(30);
 });
 
-it.each(['2026-03-04T13:00:00.000Z', '2026-03-08T00:20:00.000Z'])('has sales reps on the road at %s', (time) => {
+it.each(['2026-03-06T13:00:00.000Z', '2026-03-08T00:20:00.000Z'])('has sales reps on the road at %s', (time) => {
   const now = new Date(time);
   const store = new Store({ now: () => now });
   seedDemo(store, 'http://localhost:3001');
@@ -99,9 +100,15 @@ it.each(['2026-03-04T13:00:00.000Z', '2026-03-08T00:20:00.000Z'])('has sales rep
     .all('agent_routes')
     .find((row) => isOf(row) && (row.route_date === today || (row.weekday === weekday && weekday > 0)));
   const stops = store.all('agent_route_stops').filter((stop) => stop.route_id === route?.id);
-  const due = store.all('sales').filter((sale) => sale.visit_id && sale.fulfillment_status === 'placed');
+  const isDue = (sale: Row) => stops.some((stop) => stop.customer_id === sale.customer_id);
+  const due = store.all('sales').filter((sale) => sale.visit_id && sale.fulfillment_status === 'placed' && isDue(sale));
   expect(stops.length).toBeGreaterThan(3);
-  expect(due.some((sale) => stops.some((stop) => stop.customer_id === sale.customer_id))).toBe(true);
+  expect(due.length).toBeGreaterThan(0);
+  const van = store.all('inventory_locations').find((place) => place.assigned_user_id === rep?.id);
+  const isShort = ({ store_id, product_id, base_quantity }: Row) =>
+    balanceAt(store, String(store_id), String(product_id), String(van?.id)) < Number(base_quantity);
+  const ordered = store.all('sale_items').filter((line) => due.some((sale) => sale.id === line.sale_id));
+  expect(ordered.filter(isShort)).toEqual([]);
 
   const counts = store.all('van_settlements').map((count) => `${count.status} ${count.cash_variance_cents}`);
   expect(counts.sort()).toEqual(['confirmed 0', 'pending_review -500']);

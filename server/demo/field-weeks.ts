@@ -13,7 +13,7 @@ import { moneyOf } from '../books/money/money-in';
 import { moveSaleStock } from '../books/money/sales';
 import { markPaid } from '../books/orders/collect';
 import { advanceOrder, stepOf } from '../books/orders/orders';
-import { balanceAt, moveStock } from '../books/stock/stock';
+import { balanceAt, floorOf, moveStock } from '../books/stock/stock';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
 import { recordCheque } from './accounts';
@@ -140,7 +140,7 @@ function planRoutes({ write, random }: Trade, round: Round, today: number): void
   if (weekdayOf(today) === 7) route(today, { weekday: null, route_date: isoOf(today).slice(0, 10) });
 }
 
-/** From the warehouse into the van, before the day begins. */
+/** Into the van before the day begins: from the warehouse, or from the shop's floor what is missing there. */
 function load(
   trade: Trade,
   { shop, vanId }: Round,
@@ -149,14 +149,17 @@ function load(
 ): void {
   const { store, write, random } = trade;
   const storeId = shop.outlet.id;
-  const from = store.all('inventory_locations').find((place) => place.code === 'tema')?.id;
+  const warehouse = store.all('inventory_locations').find((place) => place.code === 'tema')?.id;
   const at = isoOf(time);
   trade.setClock(new Date(time));
   const reference = { type: 'transfer', id: random.id() };
   const what = { storeId, type: 'transfer', reason: 'Van load', reference, by: shop.team.storekeeper, at };
   for (const { id: productId, units } of goods) {
-    if (!from || balanceAt(store, storeId, productId, String(from)) < units) continue;
-    moveStock(write, store, { ...what, id: random.id(), productId, locationId: String(from), change: -units });
+    const from = [String(warehouse), floorOf(store, storeId) ?? ''].find(
+      (place) => balanceAt(store, storeId, productId, place) >= units,
+    );
+    if (!from) continue;
+    moveStock(write, store, { ...what, id: random.id(), productId, locationId: from, change: -units });
     moveStock(write, store, { ...what, id: random.id(), productId, locationId: vanId, change: units });
   }
 }

@@ -1,9 +1,11 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { Banner, Button, EmptyState, Sheet } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
+import { useFulfilmentMode } from '@/components/orders/use-fulfilment-mode';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
@@ -11,13 +13,16 @@ import { usePlace } from '@/components/place';
 import { orderItemSubtitle, stopHubShortId, stopHubWhenLabel } from '@/lib/field/customer-brief';
 import { formatCurrency } from '@/lib/money';
 import { isOnline } from '@/lib/network';
+import { maySeeOrder } from '@/lib/orders/queue/filters';
 import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
 import { serveHeadlineCents, serveMoneyLabel } from '@/lib/orders/tickets/money';
+import { ticketsHref } from '@/lib/orders/tickets/queue';
 import { messageOr } from '@/lib/values/error-message';
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
 import { fulfillTicketFromFieldBag, type OpenTicket, type StopHub } from '@/services/field';
 import { ORDER_QUEUE_TABLES } from '@/services/orders/queue';
 import { loadFulfilmentQueue } from '@/services/orders/tickets';
+import { salesService } from '@/services/sales/records';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -28,6 +33,7 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
   const { currencyCode: currency } = usePlace();
   const userId = useAuthStore((auth) => auth.user?.id ?? null);
   const { can, role } = usePermission();
+  const { mode } = useFulfilmentMode();
   const [busyId, setBusyId] = useState<string | null>(null);
   const [payingId, setPayingId] = useState<string | null>(null);
   const { store_id: storeId, customer_id: customerId } = visit;
@@ -48,6 +54,18 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
     return orders.status === 'loading' ? ' ' : `${formatCurrency(total_cents, currency)} · Order total`;
   }
 
+  /** There the rep leaves out what is missing. Serve has only the orders that they may see. */
+  async function hasTicket(saleId: string): Promise<boolean> {
+    const sale = mode === 'tickets' ? await salesService.getSaleDetail(storeId, saleId) : null;
+    const canViewAll = can('orders', 'read_all') || can('sales', 'read_all');
+    return sale !== null && maySeeOrder(sale, { userId: userId ?? '', jobRole: role, canViewAll });
+  }
+
+  function openTicket(saleId: string) {
+    onClose();
+    router.push(ticketsHref(saleId, Date.now()));
+  }
+
   async function handOver(saleId: string) {
     if (!bagLocationId || busyId) return;
     setBusyId(saleId);
@@ -66,6 +84,11 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
         showAlert(`${formatCurrency(result.codOverride.owedCents, currency)} is still owed`, result.message, [
           { text: 'Cancel', style: 'cancel' },
           { text: 'Take payment', onPress: () => setPayingId(saleId) },
+        ]);
+      } else if (result.isShort && (await hasTicket(saleId))) {
+        showAlert('Not handed over', result.message, [
+          { text: 'Cancel', style: 'cancel' },
+          { text: 'Open ticket', onPress: () => openTicket(saleId) },
         ]);
       } else showAlert('Not handed over', result.message);
     } catch (error) {

@@ -48,7 +48,10 @@ it('hands a booked order over from the van once it is paid, and takes the goods 
   const handOver = () => fulfillTicketFromFieldBag({ saleId, storeId, visitId: 'visit', bagLocationId: VAN, viewer });
   // Nobody is asked for money before the goods are there.
   await readRows("UPDATE inventory_balances SET quantity_base = 1 WHERE location_id = 'van' RETURNING product_id");
-  expect(await handOver()).toEqual({ ok: false, message: expect.stringContaining('in Van Inventory: Cocoa') });
+  expect(await handOver()).toMatchObject({
+    isShort: true,
+    message: expect.stringContaining('in Van Inventory: Cocoa'),
+  });
   await readRows("UPDATE inventory_balances SET quantity_base = 10 WHERE location_id = 'van' RETURNING product_id");
   expect(await handOver()).toMatchObject({ ok: false, codOverride: { allowed: false, owedCents: 4000 } });
   const taken = await readVan();
