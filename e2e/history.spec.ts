@@ -23,7 +23,7 @@ test.describe('the owner', () => {
 
   test('gets from an unpaid order to everything that can be done with it', async ({ till, server }) => {
     const order = salesOfOutlet(server).findLast(
-      (sale) => sale.fulfillment_status === 'pending' && sale.payment_method === 'on_account',
+      (sale) => sale.fulfillment_status === 'placed' && sale.payment_method === 'on_account',
     );
     await goTo(till, `${server.url}/order-history-report?saleId=${order?.id}`, OWNER);
     const dialog = till.getByRole('dialog');

@@ -153,7 +153,7 @@ export function sell(
         ...(isPartPaid && { isPartial: true }),
         ...(coupon && { coupon_code: coupon.code, coupon_discount_cents: discount }),
         ...(visit && { visit_id: visit.id }),
-        fulfillment_status: isOrder ? (visit ? 'placed' : 'pending') : 'not_required',
+        fulfillment_status: isOrder ? 'placed' : 'not_required',
         source: {
           type: 'pos',
           platform: 'pos',

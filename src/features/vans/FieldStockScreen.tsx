@@ -64,7 +64,9 @@ export function FieldStockScreen() {
 
   const { van, choices = [], lines = [] } = stock ?? {};
   const shown = filterVanStockBySearch(lines, query);
-  const counts = vanStockCountsLabel(lines.length, vanStockUnitCount(lines));
+  // What has run out is listed, and not counted.
+  const held = lines.filter((line) => line.quantity_base > 0);
+  const counts = vanStockCountsLabel(held.length, vanStockUnitCount(held));
   const name = (of: { name: string | null }) => displayVanInventoryName(of.name);
   return (
     <ReportScreenLayout

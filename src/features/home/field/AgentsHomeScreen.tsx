@@ -292,7 +292,7 @@ function NextStopSection({
     shopHasMapPin(shop) && void links.open(shopDirectionsUrl({ ...shop, platform: Platform.OS }));
   return (
     <View style={styles.section}>
-      <SectionHeading>{home.nextStop.source === 'today' ? 'Next on your route' : 'Next stop'}</SectionHeading>
+      <SectionHeading>{home.nextStop.source === 'today' ? 'Still on your route' : 'Next stop'}</SectionHeading>
       <NextStops
         shops={shops}
         onBegin={onBegin}
