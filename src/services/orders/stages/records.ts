@@ -56,7 +56,9 @@ export async function saveOrderRecords(
   if (order) {
     const columns = { ...changes.order, updated_at, version: (order.version ?? 0) + 1 };
     await updateOneRow(db, 'orders', saleId, columns);
-    if (queue !== 'none') await queueOrder(write, { ...order, ...columns }, actorId);
+    // The office may have moved the delivery meanwhile: the day goes along only where this change sets it.
+    const { expected_delivery_at: _day, ...known } = order;
+    if (queue !== 'none') await queueOrder(write, { ...known, ...columns }, actorId);
   }
   if (till) {
     await updateOneRow(db, 'transactions', saleId, { metadata, updated_at });
@@ -74,7 +76,7 @@ export async function saveOrderRecords(
 
 async function queueOrder(
   write: LocalWrite,
-  order: OrderRow & { version: number; updated_at: string },
+  order: Omit<OrderRow, 'expected_delivery_at'> & { version: number; updated_at: string },
   actorId?: string | null,
 ) {
   const record = { entityType: 'orders', entityId: order.id } as const;
