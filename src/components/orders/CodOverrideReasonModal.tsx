@@ -77,7 +77,7 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
         {!checking && note ? <Text style={said}>{note}</Text> : null}
         {hasFee && formatCents ? (
           <Text style={said}>
-            {`${deliveryFeeText(formatCents(quote.deliveryFeeCents))}${
+            {`${deliveryFeeText(formatCents, quote.deliveryFeeCents, quote.owedCents)}${
               obstacle && mode === 'assignment' ? ' Mark it collected in the delivery schedule.' : ''
             }`}
           </Text>

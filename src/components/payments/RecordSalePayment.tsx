@@ -240,7 +240,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
         reread={async () => (await reread()).account ?? account}
         offer={{ moneyCents: paidCents, isCheque, useCredit: false }}
         saleId={saleId}
-        balanceNote={[note, feeCents > 0 && deliveryFeeText(money(feeCents))].filter(Boolean).join(' ')}
+        balanceNote={[note, feeCents > 0 && deliveryFeeText(money, feeCents, 0)].filter(Boolean).join(' ')}
         onConfirm={settle}
         onCancel={() => setStep('collect')}
       />
@@ -259,7 +259,9 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       onBack={onClose}
     >
       <FigureRow isMain label={`Due on sale #${formatShortOrderReference(saleId)}`} figure={money(outstandingCents)} />
-      {deliveryFeeCents > 0 ? <Note>{deliveryFeeText(money(deliveryFeeCents))}</Note> : null}
+      {deliveryFeeCents > 0 ? (
+        <Note>{deliveryFeeText(money, deliveryFeeCents, sale.isPaidAtTheDoor ? outstandingCents : 0)}</Note>
+      ) : null}
       <Note>{note}</Note>
       <CollectFields entry={entry} disabled={isBusy} onSubmit={submit}>
         {isWallet && isOnline ? <Note>{NO_PROMPT_MESSAGE}</Note> : null}

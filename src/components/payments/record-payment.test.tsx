@@ -20,6 +20,7 @@ import { openOutlet } from '../../../server/books/outlets';
 import { TINY } from '../../../server/testing';
 import { RecordCustomerPayment } from './RecordCustomerPayment';
 import { RecordSalePayment } from './RecordSalePayment';
+import { UnfinishedOrders } from './UnfinishedOrders';
 
 const { storeId, customerId } = TINY;
 const server = withOpenTill();
@@ -71,6 +72,16 @@ it('says before and after the payment what of a due is for unfinished orders', a
   fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value: '18' } });
   await press('Continue');
   await screen.findByText('All of it for unfinished orders');
+});
+
+it('says below a due what of it waits on a cheque, beside an unfinished order that one is to pay', async () => {
+  const chequeDetails = { ...CHEQUE, amountCents: 4000 };
+  await sell(cocoaFor(4000, 'cheque', 4000, { chequeDetails }));
+  await sell(cocoaFor(4000, 'cheque', 4000, { ...LATER, chequeDetails: { ...chequeDetails, chequeNumber: '77' } }));
+  await sell(cocoaFor(1800, 'on_account'));
+  renderOnDevice(<UnfinishedOrders customerId={customerId} dueCents={Number(await readBalance())} />);
+  await screen.findByText('₵40.00 of it waits on a cheque');
+  await screen.findByText('₵40.00 of it for unfinished orders');
 });
 
 it('names beside a due what an order was charged for and came short of', async () => {

@@ -15,7 +15,7 @@ import { isFiscalStamped } from '@/lib/fiscal/event';
 import { buildSaleReceiptA4Html, saleReceiptA4Title } from '@/lib/receipts/a4-receipt';
 import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
 import { metadataOf } from '@/lib/receipts/receipt-rules';
-import { describeSaleOutcome } from '@/lib/receipts/sale-outcome';
+import { describeSaleOutcome, saleOutcomeTitle } from '@/lib/receipts/sale-outcome';
 import { buildSaleReceiptData } from '@/lib/receipts/sale-receipt';
 import { awaitStamp, notePrintedSlip } from '@/services/printing/fiscal';
 import { applyReceiptTenderFromLedger } from '@/services/printing/receipts/tender-from-ledger';
@@ -131,7 +131,11 @@ function ReceiptScreen(props: ScreenProps) {
       {a4.title}
     </Text>
   ) : (
-    <SaleOutcomeCard outcome={describeSaleOutcome(receipt.transaction, receipt.store.currency_code)} isWide={isWide} />
+    <SaleOutcomeCard
+      title={saleOutcomeTitle(receipt.transaction)}
+      outcome={describeSaleOutcome(receipt.transaction, receipt.store.currency_code)}
+      isWide={isWide}
+    />
   );
   const paper = showsPaper ? (
     <View style={styles.stack}>

@@ -11,7 +11,13 @@ import { FONT_SIZE } from '@/theme/type-scale';
 const FIGURE_SIZE = { phone: 48, wide: 64 };
 const MARK = 56;
 
-export function SaleOutcomeCard({ outcome, isWide }: { outcome: SaleOutcome; isWide: boolean }) {
+interface SaleOutcomeCardProps {
+  title: string;
+  outcome: SaleOutcome;
+  isWide: boolean;
+}
+
+export function SaleOutcomeCard({ title, outcome, isWide }: SaleOutcomeCardProps) {
   const colors = useThemeColor();
   const isChange = outcome.kind === 'change';
   const figure = { fontSize: isWide ? FIGURE_SIZE.wide : FIGURE_SIZE.phone, color: colors.neutralStrong };
@@ -22,7 +28,7 @@ export function SaleOutcomeCard({ outcome, isWide }: { outcome: SaleOutcome; isW
           <Icon name="checkmark" size={isWide ? 32 : 18} color={colors.primaryOnSurface} />
         </View>
         <Text role="heading" aria-level={1} style={[styles.title, { color: colors.neutralStrong }]}>
-          Sale complete
+          {title}
         </Text>
       </View>
       <View

@@ -1,4 +1,5 @@
 import { formatCurrencyInFull } from '@/lib/money';
+import { fulfillmentModeFromSource } from '@/lib/orders/fulfillment-mode';
 import { paidTowardEarlierBalanceLine } from '@/lib/sales/paid-labels';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { chequeTenderOf, receiptCash } from './figures';
@@ -13,6 +14,9 @@ export interface SaleOutcome {
   amount: string;
   detail: string;
 }
+
+export const saleOutcomeTitle = ({ metadata }: ReceiptTransaction): string =>
+  fulfillmentModeFromSource(metadata) === 'deliver_later' ? 'Order booked' : 'Sale complete';
 
 export function describeSaleOutcome(sale: ReceiptTransaction, currencyCode?: string | null): SaleOutcome {
   const money = (cents: number) => formatCurrencyInFull(cents, currencyCode);

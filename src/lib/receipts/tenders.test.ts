@@ -5,7 +5,7 @@ import { type TenderRow, withLedgerTenders } from './ledger-tenders';
 import { returnSheetTender } from './payment-labels';
 import type { ReceiptTransaction } from './receipt-data';
 import { describeReceiptMoney } from './receipt-rows';
-import { describeSaleOutcome } from './sale-outcome';
+import { describeSaleOutcome, saleOutcomeTitle } from './sale-outcome';
 import { CASH_SALE } from './testing';
 
 const cheque = (amount_cents: number, cheque_number: string, status = 'pending') => ({
@@ -122,6 +122,13 @@ it.each([
 ])('a return of a %s sale with a %s cheque and %i in cash warns: %s', (paymentMethod, status, amountReceived, note) => {
   const metadata = { amountReceived, cheque_details: { status, amount_cents: 2000 - amountReceived } };
   expect(returnSheetTender({ paymentMethod, totalCents: 2000, metadata }).statusNote).toBe(note);
+});
+
+it('calls an order booked, and no sale complete', () => {
+  const titles = [{}, { fulfillment_mode: 'deliver_later' }].map((metadata) =>
+    saleOutcomeTitle({ ...CASH_SALE, metadata }),
+  );
+  expect(titles).toEqual(['Sale complete', 'Order booked']);
 });
 
 it.each([

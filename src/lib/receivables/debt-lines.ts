@@ -60,6 +60,18 @@ export const paidLaterCentsOf = (lines: readonly CustomerDebtLine[]): number => 
   return unfinishedCents + unsuppliedCents;
 };
 
+/** Stands below a due: the till asks nobody for this again. An unfinished order is named as such already. */
+export function awaitingChequeNote(
+  lines: readonly CustomerDebtLine[],
+  dueCents: number,
+  formatMoney: (cents: number) => string,
+): string {
+  const waiting = lines.filter((line) => line.kind === 'awaiting_cheque' && !line.isPaidLast);
+  const cents = sumCents(waiting, (line) => line.remainingCents);
+  if (cents <= 0 || dueCents <= 0) return '';
+  return `${cents < dueCents ? formatMoney(cents) : 'All'} of it waits on a cheque`;
+}
+
 interface BreakdownEntry {
   label: string;
   cents: number;

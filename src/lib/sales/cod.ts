@@ -14,7 +14,9 @@ export const COD_CHEQUE_NOT_CLEARED_MESSAGE =
 export const COD_CHEQUE_WAITING_PAYMENT_MESSAGE =
   "The cheque hasn't cleared yet. This order can be delivered once it clears.";
 export const COD_BALANCE_CHANGED_MESSAGE = 'The amount owed on this order has changed. Check it and collect again.';
-export const deliveryFeeText = (fee: string): string => `The delivery fee of ${fee} comes on top.`;
+/** With what is owed at the door, the sum of both. */
+export const deliveryFeeText = (money: (cents: number) => string, feeCents: number, owedCents: number): string =>
+  `The delivery fee of ${money(feeCents)} comes on top${owedCents > 0 ? `: ${money(owedCents + feeCents)} in all` : ''}.`;
 /** Where mobile money is only recorded. */
 export const NO_PROMPT_MESSAGE = 'No prompt is sent. Collect only what has arrived.';
 export const COD_ON_ACCOUNT_NOT_AVAILABLE_MESSAGE =

@@ -3,7 +3,7 @@ import type { SaleLedgerRow } from '@/lib/receivables/sale-debt';
 import { formatPaymentBreakdownPlain, formatStoredPaymentBreakdown } from './allocation/breakdown-text';
 import { linesFromAllocationState, validateAllocationLines } from './allocation/manual-allocation';
 import { applyPaymentOldestFirst, compareSalesOldestFirst } from './allocation/oldest-first';
-import { decideCodDelivery } from './cod';
+import { decideCodDelivery, deliveryFeeText } from './cod';
 import {
   effectiveLedgerMethods,
   type MethodSources,
@@ -157,4 +157,11 @@ it.each<[unknown, number | null, MethodSources['allowed'], string[], string[]]>(
 ])('offers tenders for the override %j of %s', (override, overrideUpdatedAt, allowed, methods, ledger) => {
   expect(methodsForTill({ policy, override, overrideUpdatedAt, allowed })).toEqual(methods);
   expect(effectiveLedgerMethods(policy, override)).toEqual(ledger);
+});
+
+it('names the sum to ask for at the door', () => {
+  expect([0, 100].map((owedCents) => deliveryFeeText(String, 40, owedCents))).toEqual([
+    'The delivery fee of 40 comes on top.',
+    'The delivery fee of 40 comes on top: 140 in all.',
+  ]);
 });

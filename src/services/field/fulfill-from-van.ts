@@ -15,8 +15,7 @@ export interface VanHandover {
 }
 
 export type VanHandoverResult =
-  | { ok: true }
-  | { ok: false; message: string; codOverride?: { allowed: false; owedCents: number }; isShort?: true };
+  { ok: true } | { ok: false; message: string; codOverride?: { allowed: false; owedCents: number }; isShort?: true };
 
 const NOTHING_SHORT = { shortfalls: [], sourceType: null };
 

@@ -12,6 +12,7 @@ import { HorizontalCarouselScrollView } from '@/components/report/HorizontalCaro
 import type { CustomerDetailTab } from '@/lib/customers/detail-route';
 import { getCustomerDisplayName } from '@/lib/customers/party';
 import { outletContact } from '@/lib/receipts/sale-receipt';
+import { PARTIAL_STATEMENT_WARNING } from '@/lib/receivables/statement';
 import { survivorOf } from '@/services/customers/move-rows';
 import { CUSTOMER_PAGE_TABLES, type CustomerPage, loadCustomerPage } from '@/services/customers/page';
 import { useAuthStore } from '@/stores/auth-store';
@@ -163,6 +164,7 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
     <View style={layout.padded}>
       {hasHistory && strips.map((cells) => <CrmStatStrip key={cells[0]?.key} items={cells} />)}
       {hasHistory && <UnfinishedOrders customerId={customerId} dueCents={balance} />}
+      {history.figures?.partialSales && <Line look="small">{PARTIAL_STATEMENT_WARNING}</Line>}
       {page.mode === 'unclaimed_cleanup' && (
         <Banner title="In nobody's book">Tidy the details, then assign this customer to yourself.</Banner>
       )}

@@ -6,7 +6,12 @@ import { FilterSelect } from '@/components/kit/FilterSelect';
 import { printAccountReceipt } from '@/components/payments/print-account-receipt';
 import { SearchField } from '@/components/report';
 import { formatCurrency } from '@/lib/money';
-import { type CustomerStatement, filterStatementRows, type StatementFilter } from '@/lib/receivables/statement';
+import {
+  type CustomerStatement,
+  filterStatementRows,
+  PARTIAL_STATEMENT_WARNING,
+  type StatementFilter,
+} from '@/lib/receivables/statement';
 import { statementBalanceText } from '@/lib/receivables/statement/exports';
 import type { Customer } from '@/services/customers';
 import type { HistoryTabProps } from '../page/PurchasesTab';
@@ -56,9 +61,12 @@ export function StatementTab({ top, history, storeId, currency, timeZone, custom
                 </View>
                 <MenuButton icon="share-outline" label="Share the statement" items={exportItems} />
               </View>
-              {statement?.warnings.map((warning) => (
-                <Banner key={warning} tone="warning" title={warning} />
-              ))}
+              {statement?.warnings
+                // That one stands below the page's figures.
+                .filter((warning) => warning !== PARTIAL_STATEMENT_WARNING)
+                .map((warning) => (
+                  <Banner key={warning} tone="warning" title={warning} />
+                ))}
               {statement && <Totals statement={statement} currency={currency} />}
               <SearchField value={query} onChangeText={setQuery} placeholder="Search order, note or amount" />
             </View>

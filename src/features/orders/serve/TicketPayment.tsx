@@ -21,6 +21,7 @@ export function TicketPayment({ serving }: { serving: Serving }) {
   const { totalCents, shortSupplyCents, deliveryFeeCents } = ticket.charges;
   const isSettled = ticket.money.kind === 'settled';
   const goneCents = totalCents - shortSupplyCents - outstandingCentsOf(ticket.money) - ticket.waitingChequeCents;
+  const askedCents = isOnAccountMoney(ticket.money) ? 0 : outstandingCentsOf(ticket.money);
   const toTake = isWaitingOnCheque(ticket) ? 'Payment' : 'Take payment';
   const title = isSettled ? 'Paid' : isOnAccountMoney(ticket.money) ? 'Ordered on account' : toTake;
   return (
@@ -31,7 +32,9 @@ export function TicketPayment({ serving }: { serving: Serving }) {
       <FigureRow label="Order total" figure={money(totalCents)} />
       {shortSupplyCents > 0 ? <FigureRow label="Not supplied" figure={`−${money(shortSupplyCents)}`} /> : null}
       {!isSettled && goneCents > 0 ? <FigureRow label="Paid or returned" figure={`−${money(goneCents)}`} /> : null}
-      {deliveryFeeCents > 0 ? <OrderText as="note">{deliveryFeeText(money(deliveryFeeCents))}</OrderText> : null}
+      {deliveryFeeCents > 0 ? (
+        <OrderText as="note">{deliveryFeeText(money, deliveryFeeCents, askedCents)}</OrderText>
+      ) : null}
       {isSettled ? (
         <FigureRow label="Paid by" figure={servePaidByMethodLabel(ticket)} />
       ) : (

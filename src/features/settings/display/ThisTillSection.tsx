@@ -68,7 +68,7 @@ export function ThisTillSection() {
         <LinkItem
           icon="people-outline"
           title="Pack orders as a team"
-          subtitle="Share packing lists among staff"
+          subtitle="Share packing lists, delivery days and fees"
           control={
             <Toggle
               accessibilityLabel="Pack orders as a team"

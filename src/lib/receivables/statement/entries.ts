@@ -153,10 +153,11 @@ function nameOf(row: LedgerRow, restricted: boolean): Pick<StatementEntry, 'kind
   if (type === 'cheque') {
     const state = chequeLifecycleLabel(chequeStatus(row.cheque_details));
     const own = ownNoteOf(row.notes).replace(/^Cheque tender.*/, '');
+    const note = creditChequeNote(row);
     return {
       kind: 'payment',
       title: chequeLabel(row.cheque_details),
-      remark: joined(state, creditChequeNote(row), own),
+      remark: joined(!note?.startsWith(state) && state, note, own),
     };
   }
   if (isPaymentType(type)) {

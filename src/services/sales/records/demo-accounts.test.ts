@@ -44,6 +44,12 @@ it('tells one balance for every customer of the demo merchant', { timeout: 120_0
       const whole = buildCustomerStatement(sources, { currency });
       const said = String(name);
       expect.soft([saved, ledger, whole.closingCents, whole.warnings], said).toEqual([balance, balance, balance, []]);
+      expect
+        .soft(
+          whole.rows.filter(({ remark }) => /\b(\w+) · \1\b/.test(remark)),
+          said,
+        )
+        .toEqual([]);
 
       // A sale or a return that counted for less than its face would leave the closing right and the totals wrong.
       const standing = purchases.filter((purchase) => !purchase.isCancelled);

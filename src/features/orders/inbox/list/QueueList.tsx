@@ -6,6 +6,9 @@ import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance'
 import { OrderText } from '@/components/orders/OrderText';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { deriveBulkActions } from '@/lib/orders/bulk-actions';
+import { parseStage } from '@/lib/orders/fulfillment-stages';
+import type { QueueOrder } from '@/lib/orders/queue/order';
+import { isVoidStatus } from '@/lib/sales/void-rules';
 import { useThemeColor } from '@/theme/theme-store';
 import type { OrderActions } from '../actions/use-order-actions';
 import type { OrderQueue } from '../use-order-queue';
@@ -16,9 +19,12 @@ import { SelectBox } from './SelectBox';
 const EMPTY =
   'New online and in-store delivery orders show up here as soon as they are placed. Hide settled keeps finished, paid-out work off this list. Takeaway till sales (money in the drawer) live on Sales.';
 
-/** Holds its line while nothing has been read yet. */
+const isToDo = ({ fulfillmentStatus }: QueueOrder) =>
+  !isVoidStatus(fulfillmentStatus) && parseStage(fulfillmentStatus) !== 'delivered';
+
+/** What was delivered is listed until it is settled, and not counted. Holds its line while nothing has been read yet. */
 export const queueLength = ({ visible, reading }: OrderQueue): string =>
-  reading.data ? `${visible.length} to pack or deliver` : ' ';
+  reading.data ? `${visible.filter(isToDo).length} to pack or deliver` : ' ';
 
 interface QueueListProps {
   viewer: OrdersViewer;
