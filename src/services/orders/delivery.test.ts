@@ -108,6 +108,15 @@ const markFee = (saleId: string) => saveDeliverySettlement(saleId, 'store_collec
 const moveTo = (stage: FulfillmentStage) => (saleId: string) =>
   writeSaleTransition({ saleId, storeId, stage, push: { kind: 'outbox' } });
 
+it('sends the day that a till has set, also where its fee is marked before the next sync', async () => {
+  const saleId = await openOnlineOrder('packed');
+  await confirmDeliveryDate(saleId, new Date('2027-01-07'));
+  await markFee(saleId);
+  await runSyncCycle('manual');
+  expect(await readAsked()).toEqual([]);
+  expect(server().store.get('orders', saleId)?.expected_delivery_at).toBe('2027-01-07T12:00:00.000Z');
+});
+
 describe.each([1, 2])('the new day of an online order that the office has changed %i times', (times) => {
   it.each([
     { stage: 'placed', what: 'marks its fee', act: markFee },
