@@ -14,6 +14,7 @@ import { shouldRequireNamedFieldCustomer } from '@/lib/field/field-selling';
 import { resolveStoreTaxConfig } from '@/lib/tax';
 import { resolveStaffDisplayName } from '@/lib/text/person-name';
 import { recheckCartStock } from '@/services/sales/checkout/stock-check';
+import { partnerMinimumRefusal } from '@/services/sales/till/partner-minimum';
 import { partnerPricesRead } from '@/services/sales/till/partner-pricing-sync';
 import { setTillPaymentCloser } from '@/services/sales/till/till-session';
 import {
@@ -135,6 +136,9 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
       return showAlert(title, message);
     }
     if (!checkoutGate() || !storeId || !user) return;
+    // The tender asks again, with the cash already counted.
+    const tooSmall = await partnerMinimumRefusal().catch(() => null);
+    if (!passes(tooSmall ? { title: 'Below the minimum order', message: tooSmall } : null)) return;
     const stop = await recheckCartStock({ storeId, userId: user.id, isFieldWorkspace });
     const goesOn = stop?.goOn ? await confirm(stop.title, stop.message, { confirmText: stop.goOn }) : passes(stop);
     if (!goesOn) return;

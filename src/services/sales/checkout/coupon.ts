@@ -1,3 +1,4 @@
+import { PARTNER_DEALS_NEED_INTERNET } from '@/lib/pricing/unit-price';
 import { isRecord } from '@/lib/values/guards';
 import { ApiError } from '@/services/api';
 import { postAnswer, textOf } from '@/services/sales/online-payments/answers';
@@ -20,7 +21,12 @@ export async function previewPosCouponTotals(
     const { coupon, pos_partner_benefit_validation: validation = null } = isRecord(data) ? data : {};
     return { discountCents: (isRecord(coupon) && Number(coupon.discount_cents)) || 0, validation };
   } catch (error) {
-    const words = error instanceof ApiError ? textOf(error.payload?.error) : undefined;
-    return { discountCents: 0, message: words ?? 'This coupon cannot be used on this sale.' };
+    const refusal = error instanceof ApiError ? error : undefined;
+    // Without an answer nobody knows whether the coupon is good.
+    const words =
+      refusal && refusal.statusCode === undefined
+        ? PARTNER_DEALS_NEED_INTERNET
+        : 'This coupon cannot be used on this sale.';
+    return { discountCents: 0, message: textOf(refusal?.payload?.error) ?? words };
   }
 }

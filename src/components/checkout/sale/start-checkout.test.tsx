@@ -2,7 +2,8 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
-import type { CartLine } from '@/lib/cart/records';
+import { getLocalDb } from '@/db';
+import type { CartLine, PartnerPricing } from '@/lib/cart/records';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { EMPTY_CART, useCartStore } from '@/stores/cart/cart-store';
@@ -42,4 +43,34 @@ it('opens the payment for goods that are kept for a customer only once somebody 
       );
     await waitFor(() => expect(result.current.showPaymentModal).toBe(opens));
   }
+});
+
+it('refuses an order under its partner’s minimum before any money is counted', async () => {
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+  const line = {
+    id: 'line',
+    product_id: products[0].id,
+    name: 'Cocoa',
+    quantity: 2,
+    base_quantity: 2,
+    price_cents: 500,
+  };
+  const partnerPricing = { partnerName: 'School', effectiveMinimumOrderCents: 2000 } as PartnerPricing;
+  useCartStore.setState({ ...EMPTY_CART, storeId, items: [line as CartLine], partnerPricing });
+  const told = vi.fn<(request: SheetRequest | null) => void>();
+  registerActionSheet(told);
+  const { result } = renderHook(() => useRegisterSaleFlow());
+  const setBlocked = async (blocked: number) =>
+    (await getLocalDb()).runAsync(
+      'INSERT INTO store_settings (store_id, block_partner_minimum_order) VALUES (?, ?) ON CONFLICT (store_id) DO UPDATE SET block_partner_minimum_order = excluded.block_partner_minimum_order',
+      [storeId, blocked],
+    );
+
+  await setBlocked(1);
+  act(() => result.current.startCheckout());
+  await waitFor(() => expect(told.mock.lastCall?.[0]?.message).toMatch(/^The minimum order for School is ₵20\.00/));
+  expect(result.current.showPaymentModal).toBe(false);
+  await setBlocked(0);
+  act(() => result.current.startCheckout());
+  await waitFor(() => expect(result.current.showPaymentModal).toBe(true));
 });
