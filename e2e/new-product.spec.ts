@@ -165,6 +165,13 @@ test('a personal store’s 21st product stays typed while its owner adds a photo
   await expect(button(page, 'I only sell one size')).toBeVisible();
 });
 
+test('the form that the Control Centre’s menu opens ends at the catalog, though a till is open', async ({ till }) => {
+  await till.getByRole('link', { name: 'Control Centre' }).click();
+  await till.getByRole('link', { name: 'Create product' }).click();
+  await button(till, 'Back to catalog').click();
+  await expect(till).toHaveURL(/\/merchant\/catalogs\//);
+});
+
 test('the photos of a product that was dropped don’t go to the next one', async ({ till, server }) => {
   await goTo(till, `${server.url}/product/create`, TINY.owner);
   const chooser = till.waitForEvent('filechooser');

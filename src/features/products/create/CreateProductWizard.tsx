@@ -1,10 +1,11 @@
+import { useLocalSearchParams } from 'expo-router';
 import { use, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useProductContext } from '@/components/catalog/use-product-context';
 import { Button, Card, EmptyState, FormScreenLayout, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { PageWithin } from '@/components/navigation/PageWithin';
-import { InnerPageContext, useSafeBackHandler } from '@/components/navigation/safe-back';
+import { InnerPageContext, leavePage, replaceWhenIdle, useSafeBackHandler } from '@/components/navigation/safe-back';
 import {
   CATALOG_MASTER_WRITE_CHECKS,
   StoreCatalogSetupPrompt,
@@ -13,7 +14,7 @@ import {
 import { showInfoToast } from '@/components/overlays/toast';
 import { PlaceOf, useProductPlace } from '@/components/place';
 import { useScan } from '@/components/shortcuts';
-import { catalogProductsHref } from '@/services/catalog/catalog-routes';
+import { catalogProductsHref, FROM_MENU } from '@/services/catalog/catalog-routes';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout } from '../parts';
@@ -32,9 +33,11 @@ export function CreateProductWizard() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id);
   const { can, loading } = usePermission();
   const context = useProductContext();
-  const leave = useSafeBackHandler(
-    context?.kind === 'catalog' ? catalogProductsHref(context.catalogId) : '/(tabs)/products',
-  );
+  const { from } = useLocalSearchParams<{ from?: string }>();
+  const home = context?.kind === 'catalog' ? catalogProductsHref(context.catalogId) : '/(tabs)/products';
+  const goBack = useSafeBackHandler(home);
+  // The Control Centre's menu put this form in its own place, and one step back would lead to a till.
+  const leave = from === FROM_MENU ? () => leavePage(() => replaceWhenIdle(home)) : goBack;
   // It is open before its landing has led back to this form.
   const [isEntering, setIsEntering] = useState(false);
   const takesPhotos = can('product_media', 'read') && can('product_media', 'create');
