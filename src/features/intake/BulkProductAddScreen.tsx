@@ -102,7 +102,14 @@ function OpenDraft({ draft, target, outlet, ...place }: OpenDraftProps) {
   const { loaded, saveError, isElsewhere } = useDraftView(draft);
   const { view } = useLocalSearchParams<{ view?: string }>();
   const { picker: outletPicker, ...stockOutlet } = useStockOutlet(outlet, target.sellers[place.catalogId]);
-  const workbench = useIntakeWorkbench(draft, { ...place, ...stockOutlet, wizardMode: view !== TABLE });
+  const catalog = target.catalogs.find(({ id }) => id === place.catalogId);
+  const choosingOutlets = (catalog?.choosing_stores ?? []).filter(({ id }) => id !== stockOutlet.storeId).length;
+  const workbench = useIntakeWorkbench(draft, {
+    ...place,
+    ...stockOutlet,
+    choosingOutlets,
+    wizardMode: view !== TABLE,
+  });
   useLeaveQuestion({
     isAsked: useStore(workbench.store, ({ busy }) => busy),
     message: 'The import is still running, and would stop here.',
@@ -113,8 +120,8 @@ function OpenDraft({ draft, target, outlet, ...place }: OpenDraftProps) {
       {outletPicker}
     </>
   );
-  const catalog = target.catalogs.find(({ id }) => id === place.catalogId)?.name ?? 'your catalog';
-  const name = stockOutlet.storeName ? `${catalog} · stock at ${stockOutlet.storeName}` : catalog;
+  const catalogName = catalog?.name ?? 'your catalog';
+  const name = stockOutlet.storeName ? `${catalogName} · stock at ${stockOutlet.storeName}` : catalogName;
   if (loaded)
     return (
       <WorkbenchContext value={workbench}>

@@ -59,11 +59,12 @@ export function useIntakeWorkbench(
     storeId: string | null;
     storeName: string | null;
     keepsStock: boolean;
+    choosingOutlets: number;
     wizardMode: boolean;
     rights: IntakeRights;
   },
 ): IntakeWorkbench {
-  const { merchantId, storeId, storeName, keepsStock, rights } = place;
+  const { merchantId, storeId, storeName, keepsStock, choosingOutlets, rights } = place;
   const [workbench] = useState(() => createIntakeWorkbench(place, draft, place));
   const { loaded } = useDraftView(draft);
   const { canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile } = rights;
@@ -74,9 +75,20 @@ export function useIntakeWorkbench(
         storeId,
         storeName,
         keepsStock,
+        choosingOutlets,
         rights: { canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile },
       }),
-    [workbench, storeId, storeName, keepsStock, canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile],
+    [
+      workbench,
+      storeId,
+      storeName,
+      keepsStock,
+      choosingOutlets,
+      canAdjustStock,
+      canReadMedia,
+      canUploadMedia,
+      canManageBusinessProfile,
+    ],
   );
   useEffect(() => workbench.close, [workbench]);
   useEffect(

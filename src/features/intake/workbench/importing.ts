@@ -14,6 +14,7 @@ import { rowReviewProblem } from '@/lib/intake/review';
 import { type BulkProductRow, isBulkRowBlank, stockChoiceOf } from '@/lib/intake/row';
 import { CAPABILITY_UNREADABLE_MESSAGE, needsReviewedUnitFlags, unitFlagsDecision } from '@/lib/intake/unit-review';
 import { isOnline } from '@/lib/network';
+import { countOf } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
 import { readIntakeProfile } from '@/services/catalog/intake/api';
 import { runIntakePublish } from '@/services/catalog/intake/import-run';
@@ -162,7 +163,12 @@ export function makeImporting(core: WorkbenchCore): Importing {
         summary,
       },
     }));
-    store.setState({ notice: intakeImportMessage(summary, heldBackAfterRun) });
+    const { choosingOutlets } = store.getState();
+    const elsewhere =
+      summary.imported > 0 && choosingOutlets > 0
+        ? ` Not yet on sale at ${countOf(choosingOutlets, 'other outlet')}: turn them on in Outlets, under Catalog.`
+        : '';
+    store.setState({ notice: intakeImportMessage(summary, heldBackAfterRun) + elsewhere });
     const { ready, reasons } = core.review();
     if (heldBackAfterRun + summary.matched > 0 && !summary.failed) core.chooseFilter('catalog');
     else if (store.getState().filter === 'ready' && !ready.length)

@@ -42,6 +42,8 @@ export interface WorkbenchState {
   storeName: string | null;
   /** Whether it sells from the catalog: else it can't have stock of it. */
   keepsStock: boolean;
+  /** The other outlets that list products one by one: what is imported isn't on sale there. */
+  choosingOutlets: number;
   rights: IntakeRights;
   /** How the business sells most of its products, and whether the server keeps which units are sold. */
   businessProfile: IntakeProfile | null;
@@ -94,12 +96,13 @@ export interface WorkbenchState {
 
 /** What the screen around the workbench knows. */
 export type GivenState = Pick<WorkbenchState, 'storeId' | 'storeName' | 'rights'> &
-  Partial<Pick<WorkbenchState, 'keepsStock'>>;
+  Partial<Pick<WorkbenchState, 'keepsStock' | 'choosingOutlets'>>;
 
 const DEFAULT_MARGIN = '20';
 
 export const newWorkbenchState = (given: GivenState): WorkbenchState => ({
   keepsStock: true,
+  choosingOutlets: 0,
   ...given,
   businessProfile: null,
   reviewedUnitFlags: 'unknown',

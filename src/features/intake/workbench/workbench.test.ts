@@ -61,6 +61,7 @@ it('imports the template from the file to the till, without a warning', async ()
   const { units } = workbench.actions();
   workbench.applyUnits(units);
   expect(workbench.review().ready).toHaveLength(2);
+  workbench.store.setState({ choosingOutlets: 1 });
   let failed = 0;
   const end = workbench.draft.subscribe(() => {
     failed += workbench.review().buckets.failed;
@@ -68,7 +69,8 @@ it('imports the template from the file to the till, without a warning', async ()
   await workbench.publish();
   end();
   expect(failed, 'products on their way that stood there as failed').toBe(0);
-  expect(workbench.store.getState()).toMatchObject({ notice: '2 imported · 0 failed.', error: '', busy: false });
+  const notice = '2 imported · 0 failed. Not yet on sale at 1 other outlet: turn them on in Outlets, under Catalog.';
+  expect(workbench.store.getState()).toMatchObject({ notice, error: '', busy: false });
   expect(await readRows("SELECT price_cents, cost_cents FROM products WHERE sku = 'EXAMPLE-1'")).toEqual([
     { price_cents: 2000, cost_cents: 1500 },
   ]);

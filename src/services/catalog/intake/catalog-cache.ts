@@ -11,6 +11,7 @@ export interface IntakeCatalog {
   is_default: boolean;
   /** A list that was kept by an older build has none. */
   currency_code?: string | null;
+  choosing_stores?: { id: string }[];
 }
 
 export async function readIntakeCatalogs(
