@@ -4,7 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { Button, EmptyState, FilterChip } from '@/components/kit';
 import { LongList } from '@/components/kit/LongList';
 import { Hint } from '@/components/kit/Words';
-import type { PriceReviewRow, ReviewCounts } from '@/lib/pricing/session/review';
+import type { PriceReviewRow, PriceWarning, ReviewCounts } from '@/lib/pricing/session/review';
 import { formatCount } from '@/lib/text/count';
 import { type BadgeTone, resolveBadgeColors } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
@@ -45,8 +45,10 @@ export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges 
   const isDesktop = useHasColumns();
   const { isMobile } = useResponsive();
   const { conflicts } = list;
+  // In a new price book every unit starts from the public price.
+  const needsLook = (warning: PriceWarning) => warning !== 'used_public_fallback';
   const hasIssue = ({ row, state, warnings }: PriceReviewRow) =>
-    state !== 'excluded' && (state === 'invalid' || warnings.length > 0 || conflicts.has(row.key));
+    state !== 'excluded' && (state === 'invalid' || warnings.some(needsLook) || conflicts.has(row.key));
   const [focused, setFocused] = useState<{ key: string; text: string } | null>(null);
   const onFocusRow = (key: string, text: string) => setFocused({ key, text });
   const onBlurRow = (key: string) => setFocused((now) => (now?.key === key ? null : now));

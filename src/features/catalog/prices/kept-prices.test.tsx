@@ -10,7 +10,7 @@ import { saveProductPriceTiers } from '@/services/catalog/units/price-tiers';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../server/testing';
-import { catalogPrices } from './editors';
+import { bookPrices, catalogPrices } from './editors';
 import { PriceSessionPages } from './PriceSessionPages';
 import { PriceSession } from './price-session';
 
@@ -103,4 +103,18 @@ it('names the price books in use whose partners go on paying the old price', asy
   });
   await raiseAllByTenPercent();
   screen.getByText('Price books keep their prices: Retailers.');
+});
+
+it('has nothing to look at where a new price book only starts from the public prices', async () => {
+  server().store.change({}, (write) => {
+    write.put('price_books', { id: 'hotels', name: 'Hotels', merchant_id: merchantId, catalog_id: catalogId });
+  });
+  const session = new PriceSession(bookPrices({ merchantId, storeId, bookId: 'hotels' }, () => {}));
+  session.pick(products.map(({ id }) => id));
+  await session.load('all');
+  session.setOp({ kind: 'percent', direction: 'increase', percent: 0 });
+  session.review();
+  renderOnDevice(<PriceSessionPages session={session} title="Hotels" merchantId={merchantId} onLeave={() => {}} />);
+  expect(await screen.findAllByText('From the public price')).toHaveLength(3);
+  expect(screen.queryByText(/^To look at/)).toBeNull();
 });

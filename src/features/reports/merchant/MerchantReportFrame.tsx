@@ -76,7 +76,8 @@ export function MerchantReportFrame<Row extends object>({
   };
   const { children, columns } = frame;
   const by = (filter: Narrowing) => narrowBy.includes(filter);
-  const foot = [cut, frame.footerText].filter(Boolean).join(' ');
+  const counts = [cut, frame.footerText].filter(Boolean).join(' ');
+  const foot = [data?.comparison?.note, counts].filter(Boolean).join(' · ');
   const isRefused = reading.error instanceof ApiError && reading.error.statusCode === 403;
   if (isRefused || report.hasNoMerchant)
     return (

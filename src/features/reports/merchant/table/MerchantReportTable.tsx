@@ -59,9 +59,8 @@ export function MerchantReportTable({
   const wanted = useDeferredValue(query.trim().toLowerCase());
   const search = useSearchBeyond(report, useSettled(query));
   const every: readonly ReportRow[] = search?.data?.rows ?? data?.rows ?? [];
-  const columns = withoutSingleOutlet(all, data?.included_outlets?.length === 1).filter(({ key }) =>
-    hasReportColumn(every, key),
-  );
+  const isOfOne = data?.included_outlets?.length === 1;
+  const columns = withoutSingleOutlet(all, isOfOne).filter(({ key }) => hasReportColumn(every, key));
   const main = mainColumnOf(columns);
 
   const textOf = (row: ReportRow, key: string) => reportCellText(row, key, currency);
@@ -77,7 +76,9 @@ export function MerchantReportTable({
     }),
     ...(figuresBy && main && !data?.truncated ? groupFigures(every, figuresBy, main, money) : []),
   ];
-  if (!figures.some(({ label }) => label === ofReport))
+  // Each outlet has a row of its own for the same product.
+  const isRepeated = ofReport === 'Products' && !isOfOne && all.some(({ label }) => label === 'Outlet');
+  if (!isRepeated && !figures.some(({ label }) => label === ofReport))
     figures.push({ key: 'rows', label: ofReport, value: formatCount(data?.row_count ?? every.length) });
   const notSupplied = notSuppliedNote(Number(data?.not_supplied_cents ?? 0), money);
   const note = `${counts ?? ''}${notSupplied}`;

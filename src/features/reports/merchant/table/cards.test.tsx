@@ -15,9 +15,12 @@ vi.mock('expo-router', () => ({
 const MANSA = { agent_name: 'Mansa', attendance_pct: 87, ended_visits: 23 };
 const COUNTED = { product: 'Millet flour', qty: 5, uom: 'bag' };
 const FLOUR = { product: 'Millet flour', on_hand: 7, net_qty: 10, days_of_cover: 23, estimated_cost_value_cents: 9464 };
-const answer = vi.hoisted(() => ({ row: {} }));
+const answer = vi.hoisted(() => ({ row: {}, about: {} }));
 vi.mock('@/services/reports/merchant/data', () => ({
-  fetchMerchantReportData: async () => ({ row_count: 1, included_outlets: [], agents: [], rows: [answer.row] }),
+  fetchMerchantReportData: async () => ({
+    ...{ row_count: 1, included_outlets: [], agents: [], rows: [answer.row] },
+    ...answer.about,
+  }),
 }));
 
 const server = withSignedInCashier();
@@ -37,4 +40,14 @@ it.each([
   renderOnDevice(<P1ArtifactScreen reportId={reportId} />);
   const name = await screen.findByText(/^(Mansa|Millet flour)$/);
   expect(name.parentElement?.nextElementSibling?.textContent).toMatch(figure);
+});
+
+it('names the days that it compares, and counts no product once for each outlet', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+  answer.row = FLOUR;
+  const included_outlets = [{ store_id: 'osu' }, { store_id: 'makola' }];
+  answer.about = { row_count: 510, included_outlets, comparison: { note: 'Compared with December' } };
+  renderOnDevice(<P1ArtifactScreen reportId="stock_on_hand" />);
+  await screen.findByText(/Compared with December/);
+  expect(screen.queryByText('510')).toBeNull();
 });
