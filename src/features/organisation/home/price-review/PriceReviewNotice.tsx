@@ -1,5 +1,4 @@
 import { router } from 'expo-router';
-import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useServerData } from '@/components/data';
@@ -13,44 +12,27 @@ import {
   priceUpdateHref,
 } from '@/lib/pricing/corrections';
 import { listPriceCorrections } from '@/services/catalog/business-api-service';
-import {
-  claimPriceNotice,
-  dismissPriceReviewForSession,
-  isPriceReviewDismissed,
-  releasePriceNotice,
-} from './shown-notices';
+import { dismissPriceReviewForSession, useIsPriceReviewDismissed } from './shown-notices';
 
 const SHOWN = 3;
 
 /** Tells whoever runs the organisation of prices that were put right without them. */
 export function PriceReviewNotice({ merchantId }: { merchantId: string }) {
   const { role, orgRole } = usePermission();
-  const maySee = canSeePriceReview(orgRole ?? role);
-  const [isMine, setMine] = useState(false);
-  useEffect(() => {
-    if (!maySee || isPriceReviewDismissed(merchantId) || !claimPriceNotice(merchantId)) return;
-    setMine(true);
-    return () => {
-      releasePriceNotice(merchantId);
-      setMine(false);
-    };
-  }, [maySee, merchantId]);
-  const corrections = useServerData(isMine ? `price-corrections:${merchantId}` : null, () =>
+  const isDismissed = useIsPriceReviewDismissed(merchantId);
+  const isShown = canSeePriceReview(orgRole ?? role) && !isDismissed;
+  const corrections = useServerData(isShown ? `price-corrections:${merchantId}` : null, () =>
     listPriceCorrections(merchantId),
   );
-  const groups = isMine ? groupCorrections(corrections.data ?? []) : [];
+  const groups = isShown ? groupCorrections(corrections.data ?? []) : [];
   if (groups.length === 0) return null;
 
-  const dismiss = () => {
-    dismissPriceReviewForSession(merchantId);
-    setMine(false);
-  };
   const more = groups.length - SHOWN;
   return (
     <Banner
       tone="warning"
       title={groups.length === 1 ? 'One price was corrected' : `${groups.length} prices were corrected`}
-      onDismiss={dismiss}
+      onDismiss={() => dismissPriceReviewForSession(merchantId)}
     >
       <View style={styles.body}>
         {groups.slice(0, SHOWN).map((group) => (

@@ -1,14 +1,8 @@
-// Until the application stops, whichever page shows them.
-const dismissed = new Set<string>();
-const claimed = new Set<string>();
+import { create } from 'zustand';
 
-export const dismissPriceReviewForSession = (key: string): void => void dismissed.add(key);
-export const isPriceReviewDismissed = (key: string): boolean => dismissed.has(key);
+/** Until the application stops, on every home that the menu has opened. */
+const useDismissed = create<{ keys: readonly string[] }>(() => ({ keys: [] }));
 
-/** False while another notice of the same key is on a screen. */
-export function claimPriceNotice(key: string): boolean {
-  if (claimed.has(key)) return false;
-  claimed.add(key);
-  return true;
-}
-export const releasePriceNotice = (key: string): void => void claimed.delete(key);
+export const dismissPriceReviewForSession = (key: string): void =>
+  useDismissed.setState(({ keys }) => ({ keys: [...keys, key] }));
+export const useIsPriceReviewDismissed = (key: string): boolean => useDismissed(({ keys }) => keys.includes(key));

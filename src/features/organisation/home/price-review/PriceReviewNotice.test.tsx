@@ -1,0 +1,34 @@
+// @vitest-environment jsdom
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { InFrontContext } from '@/components/data/in-front';
+import { renderOnDevice } from '@/components/testing';
+import { PriceReviewNotice } from './PriceReviewNotice';
+
+vi.mock('expo-router', () => ({ router: {} }));
+vi.mock('@/components/access/use-permission', () => ({ usePermission: () => ({ role: 'owner' }) }));
+vi.mock('@/services/catalog/business-api-service', () => ({
+  listPriceCorrections: async () => [
+    { product_id: 'p', product_name: 'Soap', unit_price_cents: 5, old_price_cents: 60 },
+  ],
+}));
+
+it('stands on every home that the menu opens, until it is closed on one of them', async () => {
+  const homes = (inFront: number) => (
+    <>
+      {[0, 1].map((home) => (
+        <InFrontContext key={home} value={home === inFront}>
+          <PriceReviewNotice merchantId="m" />
+        </InFrontContext>
+      ))}
+    </>
+  );
+  const title = 'One price was corrected';
+  const page = renderOnDevice(homes(0));
+  await screen.findByText(title);
+  page.rerender(homes(1));
+  await waitFor(() => expect(screen.getAllByText(title)).toHaveLength(2));
+  fireEvent.click(screen.getAllByLabelText('Dismiss')[1] ?? document.body);
+  page.rerender(homes(0));
+  await waitFor(() => expect(screen.queryByText(title)).toBeNull());
+});
