@@ -199,7 +199,7 @@ export function WarehousesStep({ outlet, change, disabled, warehouses }: StepPro
         <SignupChoiceCard
           icon="time-outline"
           title="None yet"
-          description="All goods stand on the shop floor. You can link one later."
+          description="All goods stand on the shop floor. The outlet’s set-up asks for one later."
           {...choice('none')}
         />
       </View>

@@ -67,6 +67,8 @@ function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
   const others = summary.other_currencies ?? [];
   const hidden = summary.outlets_not_shown - others.length;
   const notes = [
+    totals.failedCents > 0 &&
+      `${formatCurrency(totals.failedCents, currency)} of what is available failed before, and can be sent again.`,
     totals.outletsNeedingAttention > 0 &&
       `${totals.outletsNeedingAttention} ${totals.outletsNeedingAttention === 1 ? 'outlet needs' : 'outlets need'} attention.`,
     hidden > 0 && `${hidden} ${hidden === 1 ? 'outlet isn’t' : 'outlets aren’t'} shown here.`,
@@ -79,7 +81,6 @@ function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
             // The figure people come for is the largest, and stands whole on a phone too.
             { ...crmMoneyStatItem('available', 'Available', totals.availableCents, currency), flex: 1.6 },
             { ...crmMoneyStatItem('sending', 'Sending', totals.sendingCents, currency), emphasize: false, flex: 1 },
-            { ...crmMoneyStatItem('failed', 'Failed', totals.failedCents, currency), emphasize: false, flex: 1 },
           ]}
         />
       </Card>

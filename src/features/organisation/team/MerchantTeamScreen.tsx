@@ -200,6 +200,7 @@ function Team({ merchantId }: { merchantId: string }) {
                   group={selected}
                   isPartial={isPartial}
                   onInvite={mayHire ? () => setSheet({ kind: 'invite', outletId: selected.outlet.id }) : undefined}
+                  mayRemove={actor.canRemoveStaff}
                   mayChangeJob={(member) =>
                     can('staff', 'update') && member.status === 'active' && mayManageMember(actor, member)
                   }

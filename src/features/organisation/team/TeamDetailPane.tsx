@@ -18,6 +18,7 @@ export interface TeamPaneActions {
   /** The server couldn't be asked: an outlet that isn't on this device seems empty. */
   isPartial: boolean;
   onInvite?: () => void;
+  mayRemove: boolean;
   mayChangeJob: (member: StaffMember) => boolean;
   onChangeJob: (member: StaffMember) => void;
   onAssignUnassigned?: (person: UnassignedPerson) => void;
@@ -80,7 +81,7 @@ function Unassigned({ people, onAssignUnassigned, onToggleAdmin }: { people: Una
 }
 
 function Outlet({ group, ...actions }: { group: TeamGroup } & TeamPaneActions) {
-  const { onInvite, mayChangeJob, onChangeJob, onCancelInvitation, onToggleAdmin, isPartial } = actions;
+  const { onInvite, mayChangeJob, onChangeJob, onCancelInvitation, onToggleAdmin, isPartial, mayRemove } = actions;
   const { members, pendingInvitations } = group;
   const invited = pendingInvitations ?? [];
   const active = members.filter(({ status }) => status === 'active').length;
@@ -94,6 +95,9 @@ function Outlet({ group, ...actions }: { group: TeamGroup } & TeamPaneActions) {
         ]}
       />
       {onInvite ? <Button title="Invite to this outlet" variant="outline" onPress={onInvite} /> : null}
+      {mayRemove && members.length > 0 ? (
+        <Hint>Whoever leaves is removed at the outlet itself: open it, then Team, Members.</Hint>
+      ) : null}
       <PeopleCard
         title="Team"
         count={members.length}

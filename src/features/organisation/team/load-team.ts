@@ -21,6 +21,8 @@ export interface TeamGroup {
   kind: 'outlet' | 'unassigned';
   outlet: { id: string; name: string; role: string; storeCode: string | null };
   members: StaffMember[];
+  /** They come from this device, which may know only some. */
+  isFromDevice?: boolean;
   unassigned: UnassignedPerson[];
   /** Missing where they couldn't be read. */
   pendingInvitations?: PendingInvitation[];
@@ -121,7 +123,7 @@ async function groupsFromOutlets(merchantId: string, online: boolean): Promise<T
       const outlet = { id, name, role: role ?? '', storeCode: storeCode ?? null };
       const group: TeamGroup = { kind: 'outlet', outlet, members: [], unassigned: [] };
       try {
-        group.members = await readStaff(id, online);
+        Object.assign(group, await readStaff(id, online));
       } catch (error) {
         group.error = messageOr(error, 'Could not load staff');
       }
@@ -130,11 +132,12 @@ async function groupsFromOutlets(merchantId: string, online: boolean): Promise<T
   );
 }
 
-async function readStaff(outletId: string, online: boolean): Promise<StaffMember[]> {
-  if (!online) return staffService.listMembers(outletId);
+async function readStaff(outletId: string, online: boolean): Promise<Pick<TeamGroup, 'members' | 'isFromDevice'>> {
+  const readDevice = async () => ({ members: await staffService.listMembers(outletId), isFromDevice: true });
+  if (!online) return readDevice();
   try {
-    return await staffService.fetchMembersFromServer(outletId, { refreshLocal: false });
+    return { members: await staffService.fetchMembersFromServer(outletId, { refreshLocal: false }) };
   } catch {
-    return staffService.listMembers(outletId);
+    return readDevice();
   }
 }

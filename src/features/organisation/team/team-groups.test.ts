@@ -23,6 +23,8 @@ it('says how many people each group has', () => {
     'Member · 2 members',
     'Member · 0 members',
   ]);
+  const [, wholesale = expect.unreachable()] = groups;
+  expect(groupSubtitle({ ...wholesale, isFromDevice: true })).toBe('Member · Only whom this device knows');
   expect(countLine(groups, false)).toBe('2 OUTLETS · 1 UNASSIGNED');
 });
 

@@ -11,7 +11,8 @@ export function groupSubtitle(group: TeamGroup): string {
   const count = peopleIn(group);
   if (group.kind === 'unassigned') return `${counted(count, 'person')} waiting for a shop`;
   const { role, storeCode } = group.outlet;
-  return [jobLabel(role || 'member'), storeCode, counted(count, 'member')].filter(Boolean).join(' · ');
+  const members = group.isFromDevice ? 'Only whom this device knows' : counted(count, 'member');
+  return [jobLabel(role || 'member'), storeCode, members].filter(Boolean).join(' · ');
 }
 
 interface Person {

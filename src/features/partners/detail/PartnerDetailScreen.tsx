@@ -11,7 +11,7 @@ import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance'
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showError } from '@/components/overlays/alerts';
 import type { PageHeaderAction } from '@/components/report/page-header-actions';
-import { partnerBookOutletWarning, partnerBookSummary } from '@/lib/customers/partners/books';
+import { isShownAtTill, partnerBookOutletWarning, partnerBookSummary } from '@/lib/customers/partners/books';
 import { type PartnerRecord, partnerErrorMessage } from '@/lib/customers/partners/record';
 import { getPartner, setPartnerAtOutlet } from '@/services/customers/partners';
 import { BenefitsTab } from '../benefits/BenefitsTab';
@@ -170,7 +170,13 @@ function OutletCard({ partner, names, onSaved, onOpenBook }: OutletCardProps) {
       {partner.is_active && !canUpdate ? <Label>{partner.active_at_outlet ? here : 'Switched off here'}</Label> : null}
       <LinkRow icon="pricetag-outline" label={partnerBookSummary(partner, names)} onPress={onOpenBook} />
       {warning ? <Banner tone="warning">{warning}</Banner> : null}
-      {partner.notices ? <LinkRow icon="storefront-outline" label={partner.notices} hint="Shown at the till" /> : null}
+      {partner.notices ? (
+        <LinkRow
+          icon="storefront-outline"
+          label={partner.notices}
+          hint={isShownAtTill(partner) ? 'Shown at the till' : 'Not shown at the till: no partner prices apply here'}
+        />
+      ) : null}
       {partner.notes ? <LinkRow icon="reader-outline" label={partner.notes} hint="Notes" /> : null}
     </Card>
   );

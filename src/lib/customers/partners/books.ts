@@ -20,6 +20,10 @@ const reasonForNoPrices = (partner: PartnerRecord): string => {
 const isUnusableHere = ({ book_usable_at_outlet: isUsable, price_book_state: state }: PartnerRecord): boolean =>
   isUsable === false || Boolean(state);
 
+/** A till reads a partner's notice together with its prices. */
+export const isShownAtTill = (partner: PartnerRecord): boolean =>
+  partner.is_active && partner.active_at_outlet && Boolean(partner.effective_price_book_id) && !isUnusableHere(partner);
+
 /** The book that was given to the partner itself: for this outlet, or for all. */
 export const assignedBookOf = (partner: Pick<PartnerRecord, 'outlet_price_book_id' | 'price_book_id'>): string | null =>
   partner.outlet_price_book_id ?? partner.price_book_id ?? null;

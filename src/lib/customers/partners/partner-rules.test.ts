@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { editedMinimumOrderCents, formatMajorUnitsFromCents, parseMajorUnitsToCents } from './amounts';
-import { partnerBookOutletWarning, partnerBookSummary } from './books';
+import { isShownAtTill, partnerBookOutletWarning, partnerBookSummary } from './books';
 import { readCouponForm } from './coupon-form';
 import { partnerDeliveryDraft, partnerDeliverySummary, validatePartnerDelivery } from './delivery';
 import { inviteSummary, parseOptionalWholeNumber } from './invites';
@@ -60,6 +60,8 @@ it('warns while a book prices nothing here', () => {
   expect(warn(OTHER_CATALOG)).toMatch('This book is on catalog Food. This outlet uses Drinks');
   expect(warn({ ...OTHER_CATALOG, outlet_catalog_id: 'x' })).toMatch('not enabled at this outlet');
   expect(warn({ book_usable_at_outlet: true })).toBeNull();
+  const books = [{}, { effective_price_book_id: 'a' }, { effective_price_book_id: 'a', ...OTHER_CATALOG }];
+  expect(books.map((book) => isShownAtTill({ ...INN, ...book }))).toEqual([false, true, false]);
 });
 
 it.each([
