@@ -4,6 +4,7 @@ import { expect, it, vi } from 'vitest';
 import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
 import { getLocalDb } from '@/db';
 import type { CartLine, PartnerPricing } from '@/lib/cart/records';
+import { forgetCharge, keepCharge } from '@/services/sales/online-payments/kept-attempts';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { EMPTY_CART, useCartStore } from '@/stores/cart/cart-store';
@@ -56,7 +57,7 @@ it('refuses an order under its partner’s minimum before any money is counted',
     price_cents: 500,
   };
   const partnerPricing = { partnerName: 'School', effectiveMinimumOrderCents: 2000 } as PartnerPricing;
-  useCartStore.setState({ ...EMPTY_CART, storeId, items: [line as CartLine], partnerPricing });
+  useCartStore.setState({ ...EMPTY_CART, storeId, mark: 'cart', items: [line as CartLine], partnerPricing });
   const told = vi.fn<(request: SheetRequest | null) => void>();
   registerActionSheet(told);
   const { result } = renderHook(() => useRegisterSaleFlow());
@@ -70,7 +71,16 @@ it('refuses an order under its partner’s minimum before any money is counted',
   act(() => result.current.startCheckout());
   await waitFor(() => expect(told.mock.lastCall?.[0]?.message).toMatch(/^The minimum order for School is ₵20\.00/));
   expect(result.current.showPaymentModal).toBe(false);
+  const opens = async () => {
+    act(() => result.current.startCheckout());
+    await waitFor(() => expect(result.current.showPaymentModal).toBe(true));
+    act(() => result.current.closePayment());
+  };
+  // Its money may be there already, and only the payment finds out.
+  const charge = { id: 'card', method: 'card', subject: 'cart', storeId, amountCents: 2500, wasSent: true } as const;
+  await keepCharge({ ...charge, at: new Date().toISOString() });
+  await opens();
+  await forgetCharge({ ...charge, at: '' });
   await setBlocked(0);
-  act(() => result.current.startCheckout());
-  await waitFor(() => expect(result.current.showPaymentModal).toBe(true));
+  await opens();
 });

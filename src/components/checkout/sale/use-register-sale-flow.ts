@@ -14,6 +14,7 @@ import { shouldRequireNamedFieldCustomer } from '@/lib/field/field-selling';
 import { resolveStoreTaxConfig } from '@/lib/tax';
 import { resolveStaffDisplayName } from '@/lib/text/person-name';
 import { recheckCartStock } from '@/services/sales/checkout/stock-check';
+import { readCharges } from '@/services/sales/online-payments/kept-attempts';
 import { partnerMinimumRefusal } from '@/services/sales/till/partner-minimum';
 import { partnerPricesRead } from '@/services/sales/till/partner-pricing-sync';
 import { setTillPaymentCloser } from '@/services/sales/till/till-session';
@@ -48,6 +49,15 @@ async function readSaleSettings(storeId: string) {
     resolveStoreLedgerChequeEnabled(storeId),
   ]);
   return { tax, tenders, chequeCheckoutEnabled };
+}
+
+/** The tender asks again, with the cash already counted. What a card or wallet may have paid meanwhile is settled there. */
+async function orderTooSmall(): Promise<CheckoutStop | null> {
+  const message = await partnerMinimumRefusal();
+  if (!message) return null;
+  const { mark } = useCartStore.getState();
+  const isCharged = (await readCharges()).some(({ wasSent, subject }) => wasSent && subject === mark);
+  return isCharged ? null : { title: 'Below the minimum order', message };
 }
 
 /** The sale of a selling screen, from its checkout button to its receipt. `RegisterSaleModals` draws its sheets. */
@@ -136,9 +146,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
       return showAlert(title, message);
     }
     if (!checkoutGate() || !storeId || !user) return;
-    // The tender asks again, with the cash already counted.
-    const tooSmall = await partnerMinimumRefusal().catch(() => null);
-    if (!passes(tooSmall ? { title: 'Below the minimum order', message: tooSmall } : null)) return;
+    if (!passes(await orderTooSmall().catch(() => null))) return;
     const stop = await recheckCartStock({ storeId, userId: user.id, isFieldWorkspace });
     const goesOn = stop?.goOn ? await confirm(stop.title, stop.message, { confirmText: stop.goOn }) : passes(stop);
     if (!goesOn) return;

@@ -68,7 +68,7 @@ function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
   const hidden = summary.outlets_not_shown - others.length;
   const notes = [
     totals.failedCents > 0 &&
-      `${formatCurrency(totals.failedCents, currency)} of what is available failed before, and can be sent again.`,
+      `${formatCurrency(totals.failedCents, currency)} of what is available failed when it was last sent.`,
     totals.outletsNeedingAttention > 0 &&
       `${totals.outletsNeedingAttention} ${totals.outletsNeedingAttention === 1 ? 'outlet needs' : 'outlets need'} attention.`,
     hidden > 0 && `${hidden} ${hidden === 1 ? 'outlet isn’t' : 'outlets aren’t'} shown here.`,

@@ -1,6 +1,6 @@
 import { PARTNER_DEALS_NEED_INTERNET } from '@/lib/pricing/unit-price';
 import { isRecord } from '@/lib/values/guards';
-import { ApiError } from '@/services/api';
+import { ApiError, isServerUnreachableError } from '@/services/api';
 import { postAnswer, textOf } from '@/services/sales/online-payments/answers';
 
 export interface CouponRequest {
@@ -21,12 +21,11 @@ export async function previewPosCouponTotals(
     const { coupon, pos_partner_benefit_validation: validation = null } = isRecord(data) ? data : {};
     return { discountCents: (isRecord(coupon) && Number(coupon.discount_cents)) || 0, validation };
   } catch (error) {
-    const refusal = error instanceof ApiError ? error : undefined;
+    const words = error instanceof ApiError ? textOf(error.payload?.error) : undefined;
     // Without an answer nobody knows whether the coupon is good.
-    const words =
-      refusal && refusal.statusCode === undefined
-        ? PARTNER_DEALS_NEED_INTERNET
-        : 'This coupon cannot be used on this sale.';
-    return { discountCents: 0, message: textOf(refusal?.payload?.error) ?? words };
+    const otherwise = isServerUnreachableError(error)
+      ? PARTNER_DEALS_NEED_INTERNET
+      : 'This coupon cannot be used on this sale.';
+    return { discountCents: 0, message: words ?? otherwise };
   }
 }

@@ -550,9 +550,11 @@ it.each(['cash', 'card'])('takes a member’s coupon off a sale by %s and its ta
   expect(store.all('sales')).toMatchObject([{ total_cents: 7200, discount_cents: 1800 }]);
   expect(store.all('job_exceptions')).toEqual([]);
   expect(await previewPosCouponTotals(storeId, asked)).toMatchObject({ message: 'This coupon has been used up.' });
-  server().faults.always(/preview-totals$/, { kind: 'no-answer' });
   const message = 'Partner deals need an internet connection';
-  expect(await previewPosCouponTotals(storeId, asked)).toEqual({ discountCents: 0, message });
+  for (const fault of [{ kind: 'no-answer' }, { kind: 'not-json', status: 502 }] as const) {
+    server().faults.next(/preview-totals$/, fault);
+    expect(await previewPosCouponTotals(storeId, asked)).toEqual({ discountCents: 0, message });
+  }
 });
 
 it('takes as approval only the passcode of the chosen person, who holds the right', async () => {

@@ -1,19 +1,21 @@
 // @vitest-environment jsdom
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { InFrontContext } from '@/components/data/in-front';
 import { renderOnDevice } from '@/components/testing';
+import { useAuthStore } from '@/stores/auth-store';
 import { PriceReviewNotice } from './PriceReviewNotice';
 
+const SOAP = { product_id: 'p', product_name: 'Soap', unit_price_cents: 5, old_price_cents: 60 };
+const corrections = vi.hoisted((): object[] => []);
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('@/components/access/use-permission', () => ({ usePermission: () => ({ role: 'owner' }) }));
 vi.mock('@/services/catalog/business-api-service', () => ({
-  listPriceCorrections: async () => [
-    { product_id: 'p', product_name: 'Soap', unit_price_cents: 5, old_price_cents: 60 },
-  ],
+  listPriceCorrections: async () => [...corrections],
 }));
 
-it('stands on every home that the menu opens, until it is closed on one of them', async () => {
+it('stands on every home that the menu opens, until it is closed on one of them or more is corrected', async () => {
+  corrections.push(SOAP);
   const homes = (inFront: number) => (
     <>
       {[0, 1].map((home) => (
@@ -31,4 +33,12 @@ it('stands on every home that the menu opens, until it is closed on one of them'
   fireEvent.click(screen.getAllByLabelText('Dismiss')[1] ?? document.body);
   page.rerender(homes(0));
   await waitFor(() => expect(screen.queryByText(title)).toBeNull());
+
+  corrections.push({ ...SOAP, product_id: 'q', product_name: 'Rice' });
+  page.rerender(homes(1));
+  await screen.findByText('2 prices were corrected');
+  fireEvent.click(screen.getByLabelText('Dismiss'));
+  expect(screen.queryByText('2 prices were corrected')).toBeNull();
+  act(() => useAuthStore.setState({ user: { id: 'esi', username: 'esi', phone: '', role: 'owner' } }));
+  screen.getByText('2 prices were corrected');
 });

@@ -12,19 +12,24 @@ import {
   priceUpdateHref,
 } from '@/lib/pricing/corrections';
 import { listPriceCorrections } from '@/services/catalog/business-api-service';
-import { dismissPriceReviewForSession, useIsPriceReviewDismissed } from './shown-notices';
+import { useAuthStore } from '@/stores/auth-store';
+import { dismissPriceReviewForSession, isPriceReviewDismissed, useDismissals } from './shown-notices';
 
 const SHOWN = 3;
 
 /** Tells whoever runs the organisation of prices that were put right without them. */
 export function PriceReviewNotice({ merchantId }: { merchantId: string }) {
   const { role, orgRole } = usePermission();
-  const isDismissed = useIsPriceReviewDismissed(merchantId);
-  const isShown = canSeePriceReview(orgRole ?? role) && !isDismissed;
-  const corrections = useServerData(isShown ? `price-corrections:${merchantId}` : null, () =>
+  const userId = useAuthStore(({ user }) => user?.id);
+  const maySee = canSeePriceReview(orgRole ?? role);
+  const corrections = useServerData(maySee ? `price-corrections:${merchantId}` : null, () =>
     listPriceCorrections(merchantId),
   );
-  const groups = isShown ? groupCorrections(corrections.data ?? []) : [];
+  const rows = corrections.data ?? [];
+  // Who closes it has read these, and nobody else has; what is corrected later shows it again.
+  const keys = rows.map((row) => `${userId}:${JSON.stringify(row)}`);
+  const isDismissed = useDismissals(() => keys.every(isPriceReviewDismissed));
+  const groups = maySee && !isDismissed ? groupCorrections(rows) : [];
   if (groups.length === 0) return null;
 
   const more = groups.length - SHOWN;
@@ -32,7 +37,7 @@ export function PriceReviewNotice({ merchantId }: { merchantId: string }) {
     <Banner
       tone="warning"
       title={groups.length === 1 ? 'One price was corrected' : `${groups.length} prices were corrected`}
-      onDismiss={() => dismissPriceReviewForSession(merchantId)}
+      onDismiss={() => keys.forEach(dismissPriceReviewForSession)}
     >
       <View style={styles.body}>
         {groups.slice(0, SHOWN).map((group) => (
