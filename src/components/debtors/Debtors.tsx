@@ -3,7 +3,7 @@ import { type CrmStatItem, CrmStatStrip, crmCountStatItem, crmMoneyStatItem, row
 import { EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { MasterDetailShell, PATTERN_B, type useOpenRow } from '@/components/split';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, type useOpenRow } from '@/components/split';
 import { DebtorPane } from './DebtorPane';
 
 // Debts and Debtors list the same customers: they are drawn with the same pieces.
@@ -34,13 +34,16 @@ interface DebtorRowProps {
 
 export function DebtorRow({ debtor, since, meta, selected, onPress }: DebtorRowProps) {
   const { currencyCode } = useOutletMoney();
+  const isBesideAccount = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   return (
     <AvatarListRow
       showChevron
       variant="inset"
       title={debtor.name}
-      subtitle={[debtor.phone || 'Customer account', since].filter(Boolean).join(' · ')}
+      subtitle={[debtor.phone || 'Customer account', since].filter(Boolean).join('\n')}
       subtitleWraps
+      // Beside the amount the list there has no room for the day.
+      stacked={isBesideAccount && Boolean(since)}
       avatarSeed={debtor.customerId}
       {...rowMoney(debtor.dueCents, currencyCode)}
       trailingValueBadge="Due"
