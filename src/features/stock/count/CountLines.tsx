@@ -4,7 +4,7 @@ import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { Button, KIT_CONTROL_HEIGHT, KIT_RADIUS, resolveBadgeColors } from '@/components/kit';
 import { roundBaseQuantity } from '@/lib/quantities/base';
-import { applyCountProduct, type CountLine } from '@/lib/stock/count/lines';
+import { applyCountProduct, type CountLine, isUnused } from '@/lib/stock/count/lines';
 import type { CostText } from '@/lib/stock/count/variance-page';
 import { type QtyByUom, type StockloomProduct, stockHeadline, uomQtyToBase, withTyped } from '@/lib/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
@@ -40,7 +40,7 @@ const typedInto =
 
 function varianceOf({ line, product, systemQty, costText }: CountLineProps): LineVariance {
   const none = { varianceQty: 0, absHeadline: '', valueLabel: '' };
-  if (!product) return { ready: false, ...none };
+  if (!product || isUnused(line)) return { ready: false, ...none };
   const counted = uomQtyToBase(product, line.qtyByUom);
   if (!counted.ok) return { ready: true, ...none, problem: counted.message };
   const varianceQty = roundBaseQuantity(counted.base - systemQty);
@@ -52,10 +52,16 @@ function varianceOf({ line, product, systemQty, costText }: CountLineProps): Lin
   };
 }
 
+/** A line that a person or another page has just given its product asks for the quantity next. */
+function useAsksForQuantity({ line }: CountLineProps): boolean {
+  const isJustChosen = useIsJustChosen(line.productId);
+  return isJustChosen || (Boolean(line.isNext) && isUnused(line));
+}
+
 /** A line on a phone. */
 export function CountLineWell(props: CountLineProps) {
   const { line, product, onChange } = props;
-  const isJustChosen = useIsJustChosen(line.productId);
+  const asksForQuantity = useAsksForQuantity(props);
   const setQuantities = typedInto(props);
   const shared = useStockloomStyles();
   const [arePacksOpen, setPacksOpen] = useState(false);
@@ -78,7 +84,7 @@ export function CountLineWell(props: CountLineProps) {
         {product ? (
           <PrimaryPackQty
             key={product.id}
-            autoFocus={isJustChosen}
+            autoFocus={asksForQuantity}
             product={product}
             qtyByUom={line.qtyByUom}
             onChange={setQuantities}
@@ -118,7 +124,7 @@ export function CountTableHead() {
 /** A line on a wide window, which has room for a field for every pack. */
 export function CountLineRow(props: CountLineProps) {
   const { line, product } = props;
-  const isJustChosen = useIsJustChosen(line.productId);
+  const asksForQuantity = useAsksForQuantity(props);
   const shared = useStockloomStyles();
   const variance = varianceOf(props);
   const badge = resolveBadgeColors(countVarianceFeedback(variance).tone, useThemeColor());
@@ -134,7 +140,7 @@ export function CountLineRow(props: CountLineProps) {
         {product ? (
           <PackFields
             key={product.id}
-            autoFocus={isJustChosen}
+            autoFocus={asksForQuantity}
             product={product}
             qtyByUom={line.qtyByUom}
             onChange={typedInto(props)}
