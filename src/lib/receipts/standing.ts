@@ -1,4 +1,5 @@
 import { endingOf } from '@/lib/orders/report/row';
+import { unsuppliedMoneyOf } from '@/lib/orders/tickets/money';
 import { type SalesTicketCover, salesTicketOwedByBuyerCents, salesTicketParts } from '@/lib/sales/cover';
 import { openChequeCents, owedBeforeChequesCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import { wordOf } from '@/lib/values/words';
@@ -46,9 +47,17 @@ export function withStanding(transaction: ReceiptTransaction, { ledgers, covers 
       : salesTicketOwedByBuyerCents(record, ledgers, covers);
   const dueCents = goodsDueCents + fee.dueCents;
   const paidCents = totalCents - returnedCents - notSuppliedCents - goodsDueCents + fee.paidCents;
+  const { unsuppliedRefundCents } = ledgers.get(record.id) ?? {};
+  const { unsuppliedOnAccountCents } = unsuppliedMoneyOf(record, {
+    accountOwedCents: goodsDueCents,
+    unsuppliedRefundCents,
+  });
   const money = [
     { label: 'Paid', cents: paidCents },
     { label: STILL_DUE, cents: dueCents },
+    ...(unsuppliedOnAccountCents > 0
+      ? [{ label: 'Of it for goods not supplied', cents: unsuppliedOnAccountCents }]
+      : []),
   ];
   return {
     ...transaction,

@@ -4,12 +4,15 @@ import { describeReceiptMoney } from '@/lib/receipts/receipt-rows';
 import { receiptCustomerDisplayName } from '@/lib/receipts/receipt-rules';
 import { buildReprintReceiptData } from '@/lib/receipts/sale-receipt';
 import { mapSaleDetailToTransaction, saleLookTransaction } from '@/lib/receipts/source-receipt';
+import { commitShortPick } from '@/services/orders/short-pick';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { salesService } from '@/services/sales/records';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
+import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../server/testing';
+import { undo } from '../../../../test/undo';
 import { applyReceiptTenderFromLedger } from './tender-from-ledger';
 
 const { storeId, customerId, cashier } = TINY;
@@ -68,4 +71,14 @@ it('and what came back of it, so that nobody pays for that or for a voided sale'
   expect(await reprint(voidedId)).toContain('GH₵30.00 paid toward earlier balance');
   await voidTransaction(voidedId);
   expect(await reprint(voidedId)).toMatch(/, Cash GH₵60.00, Status VOIDED, voided$/);
+});
+
+it('and what of the rest is for goods that never came, until that is taken off', async () => {
+  const saleId = await sell(cocoaFor(9000, 'on_account', 9000, { fulfillmentMode: 'deliver_later' }));
+  const item = await readRow('sale_items', `sale_id = '${saleId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+  expect(await reprint(saleId)).toContain('Still due GH₵90.00, Of it for goods not supplied GH₵45.00, pending');
+  await undo('refund_unsupplied', saleId, null, 1);
+  expect(await reprint(saleId)).toMatch(/Still due GH₵45.00, pending$/);
 });
