@@ -4,6 +4,7 @@ import { showSuccessToast } from '@/components/overlays/toast';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { groupedFieldAmount } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { paidLaterNote } from '@/lib/receivables/debt-lines';
 import {
   type PaymentPlan,
   paymentPlanBreakdown,
@@ -106,20 +107,25 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const [charge, setCharge] = useState<{ paymentRef: string; cartSessionId: string } | null>(null);
   const { attempt, isBusy, error, setError } = useWorkWithError();
   const [feeChoice, setFeeChoice] = useState<boolean | null>(null);
+  const isSplit = standsOnAccount && customerId !== null;
   // A wallet is prompted for what the sale owes, and a cheque may bounce.
   const mayBringFee = (tender: CollectTender) =>
     deliveryFeeCents > 0 && tender !== 'cheque' && (tender === 'cash' || isOnline);
   const feeAskedWith = (tender: CollectTender) =>
     mayBringFee(tender) && (feeChoice ?? (tender === 'cash' && sale.isPaidAtTheDoor)) ? deliveryFeeCents : 0;
+  const debts = account?.debts.pickable ?? [];
+  const unsuppliedCents = debts.find((debt) => debt.saleId === saleId)?.unsuppliedCents ?? 0;
+  // Of a smaller sum older debts take their part first, which leaves this sale asking again, and a fee isn't told from it.
+  const isAskedWithout = isSplit && debts.length === 1 && deliveryFeeCents === 0;
+  const askedCents = wholeCents(outstandingCents - (isAskedWithout ? unsuppliedCents : 0));
   const entry = useCollectEntry({
-    proposal: (tender) => groupedFieldAmount(outstandingCents + feeAskedWith(tender), currencyCode),
+    proposal: (tender) => groupedFieldAmount(askedCents + feeAskedWith(tender), currencyCode),
     takesCheques: standsOnAccount,
   });
   const { values, amountCents } = entry;
   const notes = trimmedText(values.notes);
   const isCheque = values.tender === 'cheque';
   const isWallet = values.tender === 'mobile_money';
-  const isSplit = standsOnAccount && customerId !== null;
   // What is more than a debt on an account stays there.
   const isChangeGiven = values.tender === 'cash' && !standsOnAccount;
   const withFeeCents = outstandingCents + deliveryFeeCents;
@@ -259,6 +265,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       onBack={onClose}
     >
       <FigureRow isMain label={`Due on sale #${formatShortOrderReference(saleId)}`} figure={money(outstandingCents)} />
+      <Note>{paidLaterNote({ unfinishedCents: 0, unsuppliedCents }, outstandingCents, money)}</Note>
       {deliveryFeeCents > 0 ? (
         <Note>{deliveryFeeText(money, deliveryFeeCents, sale.isPaidAtTheDoor ? outstandingCents : 0)}</Note>
       ) : null}

@@ -84,17 +84,34 @@ it('says below a due what of it waits on a cheque, beside an unfinished order th
   await screen.findByText('₵40.00 of it for unfinished orders');
 });
 
-it('names beside a due what an order was charged for and came short of', async () => {
-  const saleId = await sell(cocoaFor(4000, 'on_account', 4000, LATER));
+async function sellHalfOf(totalCents: number) {
+  const saleId = await sell(cocoaFor(totalCents, 'on_account', totalCents, LATER));
   const item = await readRow('sale_items', `sale_id = '${saleId}'`);
   const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
   await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
   await changeOrderStage({ storeId, saleId, stage: 'delivered', isPos: true });
+  return saleId;
+}
+
+it('names beside a due what an order was charged for and came short of', async () => {
+  await sellHalfOf(4000);
   await sell(cocoaFor(8600, 'cod', 8600, LATER));
   renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
   await screen.findByText(
     '₵86.00 of it for unfinished orders and ₵20.00 for goods not supplied (a manager takes it off with “Undo sale”)',
   );
+});
+
+it.each([
+  ['only for what came', 0, '20.00'],
+  // The older debt takes its part first, and the rest of a smaller sum would leave this sale asking again.
+  ['for all of it beside an older debt', 3000, '40.00'],
+])('asks at an order that came short %s, and names what never came', async (_, olderCents, asked) => {
+  if (olderCents > 0) await sell(cocoaFor(olderCents, 'on_account'));
+  const saleId = await sellHalfOf(4000);
+  renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
+  await screen.findByText('₵20.00 of it for goods not supplied (a manager takes it off with “Undo sale”)');
+  expect(screen.getByLabelText<HTMLInputElement>('Payment amount').value).toBe(asked);
 });
 
 it.each(['Cash', 'MoMo'])('says that an order which was paid off by %s is still to be handed over', async (tender) => {

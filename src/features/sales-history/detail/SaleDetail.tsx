@@ -53,7 +53,7 @@ export function SaleDetail({ report: { gate, timezone }, row, actions, reviewNot
         </Words>
         {dueCents > 0 ? <Words as="title" tone="warning">{`${gate.money(dueCents)} still due`}</Words> : null}
       </View>
-      {dueCents > 0 && row.shortSupplyGoodsCents > 0 ? (
+      {row.shortSupplyGoodsCents > 0 ? (
         <UnsuppliedMoney storeId={row.storeId} orderId={row.id} money={gate.money} />
       ) : null}
       {reviewNote ? <Banner tone="warning">{reviewNote}</Banner> : null}
