@@ -110,7 +110,9 @@ const isDoubtful = ({ confidence }: BulkRowPackaging) => confidence === 'conflic
 
 /** The line beside a row's packaging: "from name · ✓ matches prices". */
 export function packagingEvidence(packaging: BulkRowPackaging): string {
-  const { source, confirmed, matchesPrices } = packaging;
+  const { source, confirmed, matchesPrices, uncounted } = packaging;
+  // Nobody has said yet how it is packed.
+  if (uncounted) return '';
   if (!source) return packaging.generatedFromName ? EVIDENCE_LABELS.name : '';
   if (confirmed && packaging.autoConfirmed && packaging.confidence === 'high' && matchesPrices)
     return `✓ ${EVIDENCE_SOURCE_NAMES[source]} + prices`;

@@ -102,14 +102,15 @@ export function withSellingUnit(row: BulkProductRow, unit: string): BulkProductR
 export const canSellWhole = ({ publishedProductId, packaging }: BulkProductRow): boolean =>
   !publishedProductId && packaging?.uncounted !== undefined && !readMoney(packaging.uncounted.loose ?? '');
 
-/** An egg would be sold at what may be the price of its tray. */
-const isPriceOfPackOpen = (row: BulkProductRow): boolean =>
-  row.packaging?.uncounted !== undefined &&
-  row.packaging.source === 'column' &&
-  unnamedUnits(row).includes('priceUnit');
+/** An egg would be sold at what may be the price of its tray, or lose it where that is known to be the tray's. */
+const isPricedByPack = (row: BulkProductRow): boolean => {
+  const { uncounted, source } = row.packaging ?? {};
+  if (!uncounted || source !== 'column') return false;
+  return unnamedUnits(row).includes('priceUnit') || Boolean(uncounted.price && !uncounted.each);
+};
 
 export const canBeSingle = (row: BulkProductRow): boolean =>
-  !row.publishedProductId && !hasPacksInStock(row) && !isPriceOfPackOpen(row);
+  !row.publishedProductId && !hasPacksInStock(row) && !isPricedByPack(row);
 
 export function asSingleUnit(row: BulkProductRow): BulkProductRow {
   if (!canBeSingle(row)) return row;

@@ -445,6 +445,17 @@ it.each(['packs', 'single'] as const)('no egg is sold at what may be the price o
   expect(preparePackagingPublish(eggs()).levels).toMatchObject([{ name: 'Piece', sell: 2500 }]);
 });
 
+it('what is priced by the whole box is sold so, and no press takes its price away', async () => {
+  const workbench = await opened('whole boxes');
+  await addList(workbench, 'name,unit,piece price,cost\nCoffee,box,900,700\nTea,box,800,600');
+  const coffee = () => workbench.draft.latest().rows[0] as BulkProductRow;
+  workbench.answerUnit('priceUnit', 'outer');
+  workbench.ignorePack([coffee().id]);
+  expect(coffee()).toMatchObject({ price: '900', packaging: { uncounted: { unit: 'Box' } } });
+  workbench.sellWhole([coffee().id]);
+  expect(preparePackagingPublish(coffee()).levels).toMatchObject([{ name: 'Box', sell: 900, cost: 700 }]);
+});
+
 it('the “piece cost” of a tray is asked about as well', async () => {
   const workbench = await opened('piece cost');
   await addList(workbench, 'name,unit,piece price,piece cost\nEggs,tray,60,50');
