@@ -2,7 +2,7 @@ import { BULK_IMPORT_FIELDS, type ColumnField, type ImportField } from './headin
 import { type BulkRowPackaging, extractPackagingFromName, parsePackaging } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';
 import { type BulkProductRow, isDefaultUom } from './row';
-import { inferNamePackaging, rowPackaging } from './row-packaging';
+import { inferNamePackaging, rowPackaging, unnamedUnits } from './row-packaging';
 import type { IntakeProfile } from './row-problems';
 import { lacksCost, lacksPrice, repacked } from './said';
 import { unitName } from './unit-words';
@@ -133,4 +133,25 @@ export function settleRowPackagingForProfile(row: BulkProductRow, profile: Profi
   const { singleUnit, needsSellingUnit } = next.packaging ?? {};
   const waiting = { ...packaging, singleUnit };
   return repacked(row, needsSellingUnit ? { ...waiting, needsSellingUnit } : waiting);
+}
+
+/** Who sells single items isn't asked what a box holds once its price is known to be a piece's, or the box's. */
+export function settleAnsweredPrice(row: BulkProductRow): BulkProductRow {
+  const { uncounted } = row.packaging ?? {};
+  if (!uncounted || unnamedUnits(row).length) return row;
+  const next = repacked(row, soldBy(uncounted.each ? unitName(row.uom || 'Piece') : uncounted.unit));
+  return next.packaging?.uncounted || lacksCost(next) ? row : next;
+}
+
+/** The same row as it was asked about, for another answer. What somebody packed by hand since then stays. */
+export function withPriceReopened(
+  row: BulkProductRow,
+  { packaging }: BulkProductRow,
+  question: string,
+): BulkProductRow {
+  const { autoConfirmed, singleUnit } = row.packaging ?? {};
+  const isSettled = autoConfirmed && singleUnit && row.said?.price.some(({ by }) => by === question);
+  return isSettled && packaging?.uncounted
+    ? repacked(row, { ...packaging, singleUnit: unitName(row.uom || 'Piece') })
+    : row;
 }

@@ -7,6 +7,7 @@ import { applyNameStyleToRows, type NameStyle } from '@/lib/intake/name-styles';
 import { clearHeldOpeningStockRows } from '@/lib/intake/opening-stock';
 import type { PackagingSuggestion } from '@/lib/intake/packaging';
 import { fillPriceFromMargin, marginPercent } from '@/lib/intake/price-basis';
+import { settleAnsweredPrice, withPriceReopened } from '@/lib/intake/profile';
 import type { BulkProductRow, CatalogMatch } from '@/lib/intake/row';
 import {
   type AmountUnits,
@@ -239,10 +240,12 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
         rows.map((row) => {
           if (row.publishedProductId || isOther(row)) return row;
           // Another answer takes the last one back first: an amount far from the example is asked about again.
-          const asked = withAnswer(row, KIND_OF[unit], '', { by: question.id, isOpen: false });
+          const before = unit === 'priceUnit' ? withPriceReopened(row, question.example, question.id) : row;
+          const asked = withAnswer(before, KIND_OF[unit], '', { by: question.id, isOpen: false });
           const next = withAmountUnits(asked, { [unit]: answer }, question.id, { [unit]: question.example });
           if (next === row || isOpen(next)) return next;
           settled += 1;
+          if (unit === 'priceUnit' && core.profile() === 'single') return settleAnsweredPrice(next);
           const { priceUnit } = answered;
           return unit === 'costUnit' && priceUnit ? withPriceAnswered(next, priceUnit) : next;
         }),

@@ -456,6 +456,27 @@ it('what is priced by the whole box is sold so, and no press takes its price awa
   expect(preparePackagingPublish(coffee()).levels).toMatchObject([{ name: 'Box', sell: 900, cost: 700 }]);
 });
 
+it('who sells single items only says whether a price is the box’s, and may think better of it', async () => {
+  const workbench = await opened('single boxes');
+  workbench.setWizard((wizard) => ({ ...wizard, profile: 'single' }));
+  const list = 'name,unit,piece price,cost\nCoffee,box,900,700\nTea,box,800,600\nSafe,box,90000,70000';
+  await addList(workbench, list);
+  const [coffee] = workbench.draft.latest().rows;
+  const sold = () => workbench.review().ready.flatMap((row) => preparePackagingPublish(row).levels);
+  const pieces = [
+    { name: 'Piece', sell: 900, cost: 700 },
+    { name: 'Piece', sell: 800, cost: 600 },
+  ];
+  const boxes = [...pieces, { sell: 90000, cost: 70000 }].map((level) => ({ ...level, name: 'Box' }));
+  for (const answer of ['each', 'outer', 'each', 'outer'] as const) {
+    workbench.answerUnit('priceUnit', answer, coffee);
+    // What costs a hundred times as much as a piece is asked about by itself, also the second time.
+    expect(sold()).toMatchObject(answer === 'each' ? pieces : boxes);
+  }
+  expect(await addList(workbench, list)).toContain('0 new · 3 already in draft');
+  expect(sold()).toMatchObject(boxes);
+});
+
 it('the “piece cost” of a tray is asked about as well', async () => {
   const workbench = await opened('piece cost');
   await addList(workbench, 'name,unit,piece price,piece cost\nEggs,tray,60,50');

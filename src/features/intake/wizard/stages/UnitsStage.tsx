@@ -72,9 +72,12 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
           />
         </Card>
       ) : null}
+      {/* Who sells single items has settled these packs with the answer, and may still change it. */}
+      {review.buckets.pack || profile === 'single' ? (
+        <OpenUnits rows={rows.filter(({ packaging }) => packaging?.uncounted)} units={PRICE_UNIT} />
+      ) : null}
       {review.buckets.pack ? (
         <>
-          <OpenUnits rows={rows.filter(({ packaging }) => packaging?.uncounted)} units={PRICE_UNIT} />
           <Label>Check pack sizes</Label>
           <BucketBar filter="pack" draft={draft} review={review} />
           <BucketRowList
