@@ -477,6 +477,27 @@ it('who sells single items only says whether a price is the box’s, and may thi
   expect(sold()).toMatchObject(boxes);
 });
 
+it.each([
+  ['Œufs;Plateau de 30;2 500', 'Tray 2500, Piece 83.33'],
+  ['Eggs;Tray of 30;2 500', 'Tray 2500, Piece 83.33'],
+  ['Thé;Boîte de 10;900', 'Box 900, Piece 90'],
+  ['Pads;Paquet de 24;1 200', 'Packet 1200, Piece 50'],
+])('a “piece price” beside a counted tray or box is asked about: %s', async (line, told) => {
+  const workbench = await opened(line);
+  await addList(workbench, `Produit;Unité;Prix pièce\n${line}\nLait;Carton de 24;450`);
+  const row = () => workbench.draft.latest().rows[0] as BulkProductRow;
+  expect(workbench.draft.latest().rows.map((one) => unnamedUnits(one))).toEqual([['priceUnit'], []]);
+  workbench.answerUnit('priceUnit', 'outer');
+  const { levels } = preparePackagingPublish(row());
+  expect(levels.map(({ name, sell }) => `${name} ${sell}`).join(', ')).toBe(told);
+});
+
+it('a “piece price” far below what the counted packet cost is a piece’s', async () => {
+  const workbench = await opened('sachets');
+  await addList(workbench, 'Produit;Unité;Prix pièce;Prix achat\nBonbons;Sachet de 50;25;900');
+  expect(unnamedUnits(workbench.draft.latest().rows[0] as BulkProductRow)).not.toContain('priceUnit');
+});
+
 it('the “piece cost” of a tray is asked about as well', async () => {
   const workbench = await opened('piece cost');
   await addList(workbench, 'name,unit,piece price,piece cost\nEggs,tray,60,50');
