@@ -104,6 +104,14 @@ describe('the units editor', () => {
     ],
   ])('saves a crate with %j as %j', (typed, row) => expect(stackOf(edited(typed))[1]).toMatchObject(row));
 
+  it('lets a scan sell a pack whose unit is made with the save', () => {
+    const draft = edited();
+    const keg = newUnitCard(unitChoiceNamed([], 'Keg'), { qty: '50' });
+    const chosen = { ...draft, packs: [...draft.packs, keg], defaults: { posUomId: keg.unit.id } };
+    const stack = buildStackFromPayload(payloadFromDraft(chosen, ({ name }) => `new ${name}`));
+    expect(stack.flatMap((row) => (row.is_default_pos ? row.uom_id : []))).toEqual(['new Keg']);
+  });
+
   it('prices a pack in whole francs, but no cost', () => {
     const francs = { ...edited({}, { sellPrice: '4.55', buyCost: '3.02' }), currency: 'XOF' };
     expect(stackOf(francs)[1]).toMatchObject({ sell_price_cents: 10_900, buy_cost_cents: 7248 });

@@ -63,6 +63,12 @@ export interface UnitsDraft {
 
 export const cardsOf = ({ base, packs }: UnitsDraft): UnitCardDraft[] => [base, ...packs];
 
+/** What a scan of the product sells, once it is saved so. */
+export function tillDefaultOf(draft: UnitsDraft, uomId = draft.defaults?.posUomId): UnitCardDraft | undefined {
+  const sold = cardsOf(draft).filter((card) => card.allowSelling && card.posEnabled);
+  return sold.find(({ unit }) => unit.id === uomId) ?? sold.find((card) => card === draft.base) ?? sold.at(-1);
+}
+
 export const fractionSettings = (isFractional: boolean) => ({ isFractional, minSell: isFractional ? '0.25' : '1' });
 
 export function newUnitCard(unit: GlobalUnitChoice, more: Partial<UnitCardDraft> = {}): UnitCardDraft {
@@ -260,6 +266,7 @@ export function payloadFromDraft(draft: UnitsDraft, unitIdOf: UnitIdOf): UomConf
     };
   };
   const base = sellingUnitOf(draft.base);
+  const tillDefault = tillDefaultOf(draft);
   return {
     baseUomId: base.uomId,
     baseUnitType: base.unitType,
@@ -267,7 +274,8 @@ export function payloadFromDraft(draft: UnitsDraft, unitIdOf: UnitIdOf): UomConf
     baseBuyCostCents: base.buyCostCents,
     baseDisplayName: base.displayName,
     baseAdvanced: base,
-    defaults: draft.defaults,
+    // A pack that was just added may get its id only now.
+    defaults: { ...draft.defaults, posUomId: tillDefault && unitIdOf(tillDefault) },
     // Each card says for itself whether it is bought.
     purchaseUnit: null,
     sellingUnits: draft.packs.map(sellingUnitOf),

@@ -26,6 +26,7 @@ interface UnitCardProps extends CardPartProps {
   outletPriceCents?: number;
   /** Changing the base unit, or removing a pack. */
   action: { title: string; onPress(): void };
+  onTillDefault(uomId: string): void;
 }
 
 const centsOf = (amount: number | null) => (amount === null ? null : dollarsToCents(amount));

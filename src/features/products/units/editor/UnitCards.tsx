@@ -54,6 +54,7 @@ export function UnitCards({ draft, outletPrices, openUnitId, isNewProduct, disab
     draft,
     disabled,
     outletPriceCents: outletPrices?.get(card.unit.id),
+    onTillDefault: (posUomId: string) => onChange({ ...draft, defaults: { ...draft.defaults, posUomId } }),
     ...(card.unit.id === openUnitId && { openPrice: props.openPrice, led: props.led }),
   });
 

@@ -8,7 +8,7 @@ import {
   orderLimitSummary,
   volumeSummary,
 } from '@/lib/catalog/unit-editing/summaries';
-import { fractionSettings, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import { fractionSettings, tillDefaultOf, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { fieldRow } from '../NumberField';
 import { UnitTiers } from '../tiers/UnitTiers';
 import { type CardPartProps, OrderLimits } from './OrderLimits';
@@ -18,13 +18,18 @@ import { ChannelOption, DisclosureRow, SwitchRow } from './rows';
 export function UnitSettings({
   draft,
   opensBulkPrices,
+  onTillDefault,
   ...part
-}: CardPartProps & { draft: UnitsDraft; opensBulkPrices?: boolean }) {
+}: CardPartProps & { draft: UnitsDraft; opensBulkPrices?: boolean; onTillDefault(uomId: string): void }) {
   const { card, disabled, onChange } = part;
   const isBase = card === draft.base;
   const limits = [card.minSell, card.maxSell, card.isFractional] as const;
   const channels = [card.posEnabled, card.marketplaceEnabled] as const;
   const more = isBase && !card.allowSelling ? 'Not sold' : moreOptionsSummary({ ...card, isBase });
+  const isTillDefault = tillDefaultOf(draft) === card;
+  // There always is one: turned off, it is the base unit again.
+  const nextDefault = isTillDefault ? draft.base : card;
+  const canSwitch = !(isBase && isTillDefault) && tillDefaultOf(draft, nextDefault.unit.id) === nextDefault;
   const bound = (flag: 'posEnabled' | 'marketplaceEnabled' | 'allowBuying' | 'allowSelling') => ({
     value: card[flag],
     disabled,
@@ -57,6 +62,15 @@ export function UnitSettings({
             {...bound('marketplaceEnabled')}
           />
         </View>
+        {draft.packs.length > 0 ? (
+          <SwitchRow
+            title="Till default"
+            hint="Scanning the product sells this unit"
+            value={isTillDefault}
+            disabled={disabled || !canSwitch}
+            onValueChange={() => onTillDefault(nextDefault.unit.id)}
+          />
+        ) : null}
       </DisclosureRow>
       <DisclosureRow title="More options" value={more} muted={more === 'Defaults'}>
         <SwitchRow
