@@ -22,7 +22,7 @@ import {
   unitsOf,
   unitsWithBase,
 } from '../../books/catalog/products';
-import { isOn, pricedUnitAt } from '../../books/catalog/till-prices';
+import { discountOf, isOn, pricedUnitAt } from '../../books/catalog/till-prices';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
@@ -87,6 +87,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
         const named = store.get('global_units', String(unit.uom_id));
         return {
           ...unit,
+          ...(unit.uom_id === product.base_uom_id && unit.discount_price_cents == null && discountOf(product)),
           ...(!mayUpdate && { buy_cost_cents: null }),
           uom_name: named?.name,
           uom_abbreviation: named?.abbreviation,

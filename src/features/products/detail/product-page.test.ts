@@ -231,7 +231,8 @@ describe('a price', () => {
     expect(await save({ price }, inCatalog)).toBe(true);
     await sync();
     expect(await charged()).toEqual({ till: cents, page: cents });
-    expect(buildPriceSources((await pageOf()).model)[0]?.priceCents).toBe(cents);
+    for (const context of [atOutlet, inCatalog])
+      expect(buildPriceSources((await pageOf(context)).model)[0]?.priceCents).toBe(cents);
     const outlet = store.all('stores').find(({ id }) => id === storeId);
     expect(outlet && publicPriceAt(store, outlet, onServer(), pieceId)).toBe(cents);
   });

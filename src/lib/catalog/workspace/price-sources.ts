@@ -89,15 +89,32 @@ export function listPriceOf(data: ProductWorkspaceData, unit: WorkspaceUnit, lis
   return { source: 'catalog', priceCents: data.product.price_cents };
 }
 
+/** What everybody pays for one: the list price, or less while a discount runs. */
+function priceInForce(data: ProductWorkspaceData, unit: WorkspaceUnit, now: Date, listing?: OutletListing): Price {
+  const currency = (listing ?? data.listings[0])?.currency_code;
+  const listCents = listingUnitOf(listing, unit.uom_id)?.sell_price_cents ?? catalogPriceOf(data, unit);
+  const discount = (data.discounts ?? discountsFromUnits(data.units))
+    .filter(({ uomId }) => uomId === unit.uom_id)
+    .map((each) => ({
+      cents: chargedCents(each, listCents, currency, now) ?? Number.POSITIVE_INFINITY,
+      endDate: each.endDate,
+    }))
+    .find(({ cents }) => cents < (listCents || Number.POSITIVE_INFINITY));
+  return discount ? discountPrice(discount.cents, discount.endDate) : listPriceOf(data, unit, listing);
+}
+
 /** The catalog's own view has no outlet's prices beside it. */
-function withOthersCounted(price: Price, data: ProductWorkspaceData, unit: WorkspaceUnit): Price {
-  const others = data.listings.filter((listing) => {
-    const { source, priceCents } = listPriceOf(data, unit, listing);
-    return listing.listed && source === 'outlet' && priceCents !== price.priceCents;
-  });
+function withOthersCounted(price: Price, data: ProductWorkspaceData, unit: WorkspaceUnit, now: Date): Price {
+  const others = data.listings.filter(
+    (listing) =>
+      listing.listed &&
+      listPriceOf(data, unit, listing).source === 'outlet' &&
+      priceInForce(data, unit, now, listing).priceCents !== price.priceCents,
+  );
   if (others.length === 0) return price;
   const outlets = others.length === 1 ? '1 outlet' : `${others.length} outlets`;
-  return { ...price, detail: `Not at ${outlets}, see Catalog listings` };
+  const told = `Not at ${outlets}, see Catalog listings`;
+  return { ...price, detail: price.detail ? `${price.detail} · ${told}` : told };
 }
 
 export function quantityRange({ minQuantity, maxQuantity }: Omit<WorkspaceTier, 'uomId'>): string {
@@ -118,24 +135,13 @@ export function buildPriceSources(
   { storeId, now = new Date() }: { storeId?: string | null; now?: Date } = {},
 ): PriceSource[] {
   const listing = listingOf(data, storeId);
-  const currency = (listing ?? data.listings[0])?.currency_code;
-  const discounts = data.discounts ?? discountsFromUnits(data.units);
   const sold = liveUnits(data.units).filter((unit) => unit.allow_selling !== false);
   return sold.flatMap((unit) => {
     const own = <Row extends { uomId: string }>(rows: readonly Row[] = []) =>
       rows.filter(({ uomId }) => uomId === unit.uom_id);
-    const outletCents = listingUnitOf(listing, unit.uom_id)?.sell_price_cents ?? null;
-    const listCents = outletCents ?? catalogPriceOf(data, unit);
-    const discount = own(discounts)
-      .map((each) => ({
-        cents: chargedCents(each, listCents, currency, now) ?? Number.POSITIVE_INFINITY,
-        endDate: each.endDate,
-      }))
-      .find(({ cents }) => cents < (listCents || Number.POSITIVE_INFINITY));
-    const list = listPriceOf(data, unit, listing);
-    const inForce = listing ? list : withOthersCounted(list, data, unit);
+    const inForce = priceInForce(data, unit, now, listing);
     const prices: Price[] = [
-      discount ? discountPrice(discount.cents, discount.endDate) : inForce,
+      listing ? inForce : withOthersCounted(inForce, data, unit, now),
       ...own(data.tiers).map(
         (tier): Price => ({ source: 'tier', priceCents: tier.unitPriceCents, detail: quantityRange(tier) }),
       ),

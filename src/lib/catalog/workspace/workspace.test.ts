@@ -60,9 +60,16 @@ describe('the prices of a unit', () => {
   const inForce = (data: ProductWorkspaceData) =>
     buildPriceSources(data, { now }).map((line) => `${line.source} ${line.priceCents}`);
 
-  it('in the catalog’s own view say how many outlets charge another', () => {
-    const lines = buildPriceSources({ ...dataWith({ sell_price_cents: 550 }), source: 'catalog' }, { now });
-    expect(lines[0]).toMatchObject({ source: 'catalog', detail: expect.stringMatching(/^Not at 1 outlet,/) });
+  it.each([
+    ['no discount', null, null, 'catalog', /^Not at 1 outlet,/],
+    ['one in percent', 475, 5, 'timed_discount', /^until 2026-06-30 · Not at 1 outlet,/],
+    ['one that is a price', 475, null, 'timed_discount', /^until 2026-06-30$/],
+  ])('in the catalog’s own view say how many outlets charge another: %s', (_, cents, percentage, source, detail) => {
+    const data: ProductWorkspaceData = { ...dataWith({ sell_price_cents: 550 }), source: 'catalog' };
+    const discount = { discount_price_cents: cents, discount_percentage: percentage, discount_end_date: '2026-06-30' };
+    data.units = data.units.map((unit) => (unit === piece ? { ...unit, ...discount } : unit));
+    const lines = buildPriceSources(data, { now });
+    expect(lines[0]).toMatchObject({ source, detail: expect.stringMatching(detail) });
   });
 
   it('are the outlet’s before the catalog’s, and the base unit’s for a pack without one', () => {
