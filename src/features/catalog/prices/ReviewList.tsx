@@ -46,7 +46,8 @@ export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges 
   const { isMobile } = useResponsive();
   const { conflicts } = list;
   // In a new price book every unit starts from the public price.
-  const needsLook = (warning: PriceWarning) => warning !== 'used_public_fallback';
+  const isNewBook = rows.every(({ row }) => row.current_cents === null);
+  const needsLook = (warning: PriceWarning) => !isNewBook || warning !== 'used_public_fallback';
   const hasIssue = ({ row, state, warnings }: PriceReviewRow) =>
     state !== 'excluded' && (state === 'invalid' || warnings.some(needsLook) || conflicts.has(row.key));
   const [focused, setFocused] = useState<{ key: string; text: string } | null>(null);

@@ -105,9 +105,16 @@ it('names the price books in use whose partners go on paying the old price', asy
   screen.getByText('Price books keep their prices: Retailers.');
 });
 
-it('has nothing to look at where a new price book only starts from the public prices', async () => {
+it.each([
+  { book: 'a new price book', priced: [], toLookAt: undefined },
+  { book: 'one with a price', priced: [cocoa], toLookAt: 'To look at (2)' },
+])('names what to look at before $book is saved', async ({ priced, toLookAt }) => {
   server().store.change({}, (write) => {
     write.put('price_books', { id: 'hotels', name: 'Hotels', merchant_id: merchantId, catalog_id: catalogId });
+    for (const { id } of priced) {
+      const unit = { price_book_id: 'hotels', product_id: id, uom_id: pieceId };
+      write.put('price_book_sell_options', { id, ...unit, sell_price_cents: 4000 });
+    }
   });
   const session = new PriceSession(bookPrices({ merchantId, storeId, bookId: 'hotels' }, () => {}));
   session.pick(products.map(({ id }) => id));
@@ -115,6 +122,6 @@ it('has nothing to look at where a new price book only starts from the public pr
   session.setOp({ kind: 'percent', direction: 'increase', percent: 0 });
   session.review();
   renderOnDevice(<PriceSessionPages session={session} title="Hotels" merchantId={merchantId} onLeave={() => {}} />);
-  expect(await screen.findAllByText('From the public price')).toHaveLength(3);
-  expect(screen.queryByText(/^To look at/)).toBeNull();
+  expect(await screen.findAllByText('From the public price')).toHaveLength(3 - priced.length);
+  expect(screen.queryByText(/^To look at/)?.textContent).toBe(toLookAt);
 });
