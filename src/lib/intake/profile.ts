@@ -1,10 +1,11 @@
 import { BULK_IMPORT_FIELDS, type ColumnField, type ImportField } from './headings';
-import { type BulkRowPackaging, extractPackagingFromName, parsePackaging } from './packaging';
+import { readMoney } from './money';
+import { type BulkRowPackaging, extractPackagingFromName, parsePackaging, type UncountedPack } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';
 import { type BulkProductRow, isDefaultUom } from './row';
 import { inferNamePackaging, rowPackaging, unnamedUnits } from './row-packaging';
 import type { IntakeProfile } from './row-problems';
-import { lacksCost, lacksPrice, repacked } from './said';
+import { lacksCost, lacksPrice, repacked, unitSaid } from './said';
 import { unitName } from './unit-words';
 
 // How a business sells most of its products, and what that settles beforehand.
@@ -135,12 +136,16 @@ export function settleRowPackagingForProfile(row: BulkProductRow, profile: Profi
   return repacked(row, needsSellingUnit ? { ...waiting, needsSellingUnit } : waiting);
 }
 
+/** A box for 10.00 may hold three pieces that cost 3.00 each. A boxed television for 900.00 cost 700.00 itself. */
+const hasCostOfItem = (row: BulkProductRow, { each, cost }: UncountedPack): boolean =>
+  !each && !cost && unitSaid(row, 'cost') !== '' && (readMoney(row.price) ?? 0) >= 2 * (readMoney(row.cost) ?? 0);
+
 /** Who sells single items isn't asked what a box holds once its price is known to be a piece's, or the box's. */
 export function settleAnsweredPrice(row: BulkProductRow): BulkProductRow {
   const { uncounted } = row.packaging ?? {};
   if (!uncounted || unnamedUnits(row).length) return row;
   const next = repacked(row, soldBy(uncounted.each ? unitName(row.uom || 'Piece') : uncounted.unit));
-  return next.packaging?.uncounted || lacksCost(next) ? row : next;
+  return next.packaging?.uncounted || lacksCost(next) || hasCostOfItem(row, uncounted) ? row : next;
 }
 
 /** The same row as it was asked about, for another answer. What somebody packed by hand since then stays. */

@@ -477,6 +477,17 @@ it('who sells single items only says whether a price is the box’s, and may thi
   expect(sold()).toMatchObject(boxes);
 });
 
+it.each(['piece', 'sachet'])('the cost of one %s is no whole box’s, also where single items are sold', async (item) => {
+  const workbench = await opened(`cost of one ${item}`);
+  workbench.setWizard((wizard) => ({ ...wizard, profile: 'single' }));
+  await addList(workbench, `name,unit,unit price,cost per ${item},stock\nSoap,box,10,3,12\nTelevision,box,900,700,12`);
+  const soap = () => workbench.draft.latest().rows[0] as BulkProductRow;
+  workbench.answerUnit('priceUnit', 'outer');
+  expect(workbench.review().ready).toMatchObject([{ name: 'Television', cost: '700' }]);
+  workbench.setPackagingText(soap(), '3');
+  expect(preparePackagingPublish(soap()).levels[0]).toMatchObject({ name: 'Box', sell: 10, cost: 9 });
+});
+
 it.each([
   ['Œufs;Plateau de 30;2 500', 'Tray 2500, Piece 83.33'],
   ['Eggs;Tray of 30;2 500', 'Tray 2500, Piece 83.33'],
