@@ -166,7 +166,7 @@ export function makeImporting(core: WorkbenchCore): Importing {
     const { choosingOutlets } = store.getState();
     const elsewhere =
       summary.imported > 0 && choosingOutlets > 0
-        ? ` Not yet on sale at ${countOf(choosingOutlets, 'other outlet')}: turn them on in Outlets, under Catalog.`
+        ? ` Not yet on sale at ${countOf(choosingOutlets, 'other outlet')}: turn them on in Catalog listings, or all at once in Outlets, under Catalog.`
         : '';
     store.setState({ notice: intakeImportMessage(summary, heldBackAfterRun) + elsewhere });
     const { ready, reasons } = core.review();

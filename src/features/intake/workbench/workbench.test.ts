@@ -69,7 +69,8 @@ it('imports the template from the file to the till, without a warning', async ()
   await workbench.publish();
   end();
   expect(failed, 'products on their way that stood there as failed').toBe(0);
-  const notice = '2 imported · 0 failed. Not yet on sale at 1 other outlet: turn them on in Outlets, under Catalog.';
+  const notice =
+    '2 imported · 0 failed. Not yet on sale at 1 other outlet: turn them on in Catalog listings, or all at once in Outlets, under Catalog.';
   expect(workbench.store.getState()).toMatchObject({ notice, error: '', busy: false });
   expect(await readRows("SELECT price_cents, cost_cents FROM products WHERE sku = 'EXAMPLE-1'")).toEqual([
     { price_cents: 2000, cost_cents: 1500 },
