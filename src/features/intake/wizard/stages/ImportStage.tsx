@@ -110,7 +110,9 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
   const retryable = model.rows.filter(isRetryableFailure).map(({ id }) => id);
   // What became of the rows that were confirmed stands in the other lines.
   const confirmed = new Set(session.confirmedIds);
-  const leftOut = model.review.reasons.filter(({ row }) => !confirmed.has(row.id)).length;
+  const leftOut = model.review.reasons.filter(({ row }) => !confirmed.has(row.id));
+  const known = leftOut.filter(({ code }) => code === 'catalog').length;
+  const toFix = leftOut.length - known;
   // Those that a stopped run didn't reach, and those that were mended since.
   const ready = model.review.ready.length;
   const imported = model.rows.filter((row) => row.publishedProductId && !isLinking(row));
@@ -133,7 +135,8 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
         {line(`${results.failed} failed`)}
         {results.skippedDuringRun ? line(`${results.skippedDuringRun} skipped during run`) : null}
         {line(`${results.notSent} not sent`)}
-        {leftOut ? line(`${leftOut} left out, still to fix`) : null}
+        {known ? line(`${known} left out, already in your catalog`) : null}
+        {toFix ? line(`${toFix} left out, still to fix`) : null}
         {summary.stopped ? line(summary.message ?? STOPPED[summary.stopped] ?? 'The import stopped.') : null}
       </Card>
       <ImportedStock {...stock} />

@@ -1,0 +1,48 @@
+// @vitest-environment jsdom
+import { screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { expect, it, vi } from 'vitest';
+import { renderOnDevice } from '@/components/testing';
+import { keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
+import { withOpenTill } from '@/services/sales/testing';
+import { TINY } from '../../../../../server/testing';
+import { WorkbenchContext } from '../../workbench';
+import { intakeCsvSelectionFromFile } from '../../workbench/adding';
+import { createIntakeWorkbench, type IntakeWorkbench } from '../../workbench/workbench';
+import { type IntakeWizardModel, useIntakeWizard } from '../use-intake-wizard';
+import { WizardImportStage } from './ImportStage';
+
+withOpenTill();
+const { merchantId, storeId, catalogId, products } = TINY;
+
+async function listed(...lines: string[]): Promise<IntakeWorkbench> {
+  const list = lines.join('\n');
+  const draft = keepIntakeDraft(list);
+  await vi.waitUntil(() => draft.view().loaded);
+  const rights = { canAdjustStock: true, canReadMedia: true, canUploadMedia: true, canManageBusinessProfile: true };
+  const given = { storeId, storeName: null, rights };
+  const workbench = createIntakeWorkbench({ merchantId, catalogId, wizardMode: true }, draft, given);
+  workbench.setPending(intakeCsvSelectionFromFile(list, undefined, false));
+  await workbench.importCsv();
+  return workbench;
+}
+
+const Stage = ({ draw }: { draw: (model: IntakeWizardModel) => ReactNode }) => draw(useIntakeWizard());
+
+const show = (workbench: IntakeWorkbench, draw: (model: IntakeWizardModel) => ReactNode) =>
+  renderOnDevice(
+    <WorkbenchContext value={workbench}>
+      <Stage draw={draw} />
+    </WorkbenchContext>,
+  );
+
+it('products that the catalog has already are nothing to fix', async () => {
+  const workbench = await listed('name,price', ...products.map(({ name }) => `${name},9`), 'Funnel,9', 'Ladle,');
+  await workbench.checkCatalog();
+  await workbench.publish();
+  show(workbench, (model) => <WizardImportStage model={model} onFix={() => {}} onAddMore={() => {}} />);
+  expect(screen.getAllByText(/left out/).map((line) => line.textContent)).toEqual([
+    '3 left out, already in your catalog',
+    '1 left out, still to fix',
+  ]);
+});
