@@ -41,4 +41,11 @@ it('stands on every home that the menu opens, until it is closed on one of them 
   expect(screen.queryByText('2 prices were corrected')).toBeNull();
   act(() => useAuthStore.setState({ user: { id: 'esi', username: 'esi', phone: '', role: 'owner' } }));
   screen.getByText('2 prices were corrected');
+
+  // Another price that somebody types is no news.
+  corrections[0] = { ...SOAP, unit_price_cents: 6 };
+  page.rerender(homes(0));
+  await screen.findByText(/^Soap: now .*0\.06/);
+  act(() => useAuthStore.setState({ user: null }));
+  expect(screen.queryByText('2 prices were corrected')).toBeNull();
 });

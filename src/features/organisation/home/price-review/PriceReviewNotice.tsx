@@ -26,8 +26,10 @@ export function PriceReviewNotice({ merchantId }: { merchantId: string }) {
     listPriceCorrections(merchantId),
   );
   const rows = corrections.data ?? [];
-  // Who closes it has read these, and nobody else has; what is corrected later shows it again.
-  const keys = rows.map((row) => `${userId}:${JSON.stringify(row)}`);
+  // Who closes it has read these, and nobody else has; what is corrected later shows it again, but not a price typed since.
+  const keys = rows.map(({ product_id, kind, store_name, old_price_cents }) =>
+    JSON.stringify([userId, product_id, kind, store_name, old_price_cents]),
+  );
   const isDismissed = useDismissals(() => keys.every(isPriceReviewDismissed));
   const groups = maySee && !isDismissed ? groupCorrections(rows) : [];
   if (groups.length === 0) return null;
