@@ -111,7 +111,8 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
   // What became of the rows that were confirmed stands in the other lines.
   const confirmed = new Set(session.confirmedIds);
   const leftOut = model.review.reasons.filter(({ row }) => !confirmed.has(row.id));
-  const known = leftOut.filter(({ code }) => code === 'catalog').length;
+  // What another catalog has under its code isn't in this one yet.
+  const known = leftOut.filter(({ code, row }) => code === 'catalog' && !row.catalogMatch?.elsewhere).length;
   const toFix = leftOut.length - known;
   // Those that a stopped run didn't reach, and those that were mended since.
   const ready = model.review.ready.length;

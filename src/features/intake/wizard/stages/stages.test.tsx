@@ -3,6 +3,7 @@ import { screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, it, vi } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
+import { getLocalDb } from '@/db';
 import { keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { TINY } from '../../../../../server/testing';
@@ -36,13 +37,16 @@ const show = (workbench: IntakeWorkbench, draw: (model: IntakeWizardModel) => Re
     </WorkbenchContext>,
   );
 
-it('products that the catalog has already are nothing to fix', async () => {
-  const workbench = await listed('name,price', ...products.map(({ name }) => `${name},9`), 'Funnel,9', 'Ladle,');
+it('products that the catalog has already are nothing to fix, unlike those that only another catalog has', async () => {
+  const db = await getLocalDb();
+  await db.runAsync("UPDATE products SET catalog_id = 'other' WHERE id = ?", [products[0].id]);
+  const known = products.map(({ name, sku }) => `${name},${sku},9`);
+  const workbench = await listed('name,sku,price', ...known, 'Funnel,,9', 'Ladle,,');
   await workbench.checkCatalog();
   await workbench.publish();
   show(workbench, (model) => <WizardImportStage model={model} onFix={() => {}} onAddMore={() => {}} />);
   expect(screen.getAllByText(/left out/).map((line) => line.textContent)).toEqual([
-    '3 left out, already in your catalog',
-    '1 left out, still to fix',
+    '2 left out, already in your catalog',
+    '2 left out, still to fix',
   ]);
 });
