@@ -139,7 +139,10 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
     const here = store.ofOutlet('outlet_price_books', outlet.id).filter(isLive);
     const books = here.map((row) => store.get('price_books', String(row.price_book_id))).filter(isLive);
     const usable = books.filter((book) => isBookUsableAt(store, book, outlet)).sort(byName);
-    return { data: { books: usable.map(({ id, name, is_active }) => ({ id, name, is_active: is_active ?? true })) } };
+    const bookOf = ({ id, name, is_active, valid_from }: Row) => {
+      return { id, name, is_active: is_active ?? true, valid_from: valid_from ?? null };
+    };
+    return { data: { books: usable.map(bookOf) } };
   });
 
   routes.get(`${path}/till-products`, (call) => {

@@ -3,12 +3,14 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
 import { useOneAtATime } from '@/components/data/use-one-at-a-time';
+import { useBusinessToday } from '@/components/dates/use-business-today';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, Card } from '@/components/kit';
 import { LinkRow } from '@/components/kit/LinkRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint, Label } from '@/components/kit/Words';
-import { assignedBookOf, partnerBookSummary } from '@/lib/customers/partners/books';
+import { assignedBookOf, partnerBookSummary, untilBookBegins } from '@/lib/customers/partners/books';
 import { type PartnerRecord, partnerErrorMessage } from '@/lib/customers/partners/record';
 import { listPriceBooks, type PriceBookRecord } from '@/services/catalog/price-books';
 import { listOutletBooks, setPartnerOutletBook } from '@/services/customers/partners';
@@ -26,6 +28,7 @@ interface OutletBookSectionProps {
 export function OutletBookSection({ partner, names, onSaved }: OutletBookSectionProps) {
   const { storeId, canUpdate, canReadBooks } = useOpenScope();
   const colors = useThemeColor();
+  const today = useBusinessToday(useStoreTimezone(storeId));
   const assigned = assignedBookOf(partner);
   const [isOpen, setIsOpen] = useState(false);
   const [isSaved, setIsSaved] = useState(false);
@@ -78,12 +81,13 @@ export function OutletBookSection({ partner, names, onSaved }: OutletBookSection
                   checked={chosen === null}
                   onPress={() => setChosen(null)}
                 />
-                {enabled.map(({ id, name, is_active }) => (
+                {enabled.map((book) => (
                   <RadioRow
-                    key={id}
-                    label={is_active ? name : `${name} (inactive)`}
-                    checked={chosen === id}
-                    onPress={() => setChosen(id)}
+                    key={book.id}
+                    label={book.is_active ? book.name : `${book.name} (inactive)`}
+                    hint={untilBookBegins(book, today)}
+                    checked={chosen === book.id}
+                    onPress={() => setChosen(book.id)}
                   />
                 ))}
               </RadioRows>

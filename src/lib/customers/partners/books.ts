@@ -1,3 +1,4 @@
+import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import type { PartnerRecord, PriceBookState } from './record';
 
 // What a partner's price book does at an outlet, in words.
@@ -47,6 +48,13 @@ export function partnerBookSummary(partner: PartnerRecord, names: ReadonlyMap<st
   return `Own book: ${nameOf(book)}`;
 }
 
+/** Of a book to choose that has yet to begin: the prices of the one before it end at once. */
+export const untilBookBegins = (
+  { is_active, valid_from: from }: { is_active: boolean; valid_from?: string | null },
+  today: string,
+): string | null =>
+  is_active && from && from > today ? `Members pay what everybody pays until ${formatCalendarYmd(from)}` : null;
+
 /** Why members pay what everybody pays here, though their partner has a book. */
 export function partnerBookOutletWarning(partner: PartnerRecord): string | null {
   if (!isUnusableHere(partner) || !partner.effective_price_book_id) return null;
@@ -55,8 +63,15 @@ export function partnerBookOutletWarning(partner: PartnerRecord): string | null 
   if (book && outlet && isOnOtherCatalog(partner)) {
     return `This book is on catalog ${book}. This outlet uses ${outlet}, so members pay walk-in prices until you assign a ${outlet} book.`;
   }
-  if (partner.price_book_state)
-    return `This book is ${STATES[partner.price_book_state]}, so members pay walk-in prices at this outlet until you change its dates or status, or assign another.`;
+  const { price_book_state: state } = partner;
+  const isToCome = state === 'not_started';
+  // One that isn't switched on here won't begin by itself.
+  if (state && !(isToCome && partner.book_usable_at_outlet === false)) {
+    const end = isToCome
+      ? 'its first day, or until you assign another'
+      : 'you change its dates or status, or assign another';
+    return `This book is ${STATES[state]}, so members pay walk-in prices at this outlet until ${end}.`;
+  }
   if (partner.price_book_catalog_id && partner.price_book_catalog_id === partner.outlet_catalog_id) {
     return 'This book is not enabled at this outlet. Enable it on the Price books tab, then assign it here so members get partner prices.';
   }

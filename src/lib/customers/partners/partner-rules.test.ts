@@ -58,7 +58,11 @@ it('warns while a book prices nothing here', () => {
   const warn = (fields: Partial<PartnerRecord>) =>
     partnerBookOutletWarning({ ...INN, effective_price_book_id: 'a', ...names, ...fields });
   expect(warn(OTHER_CATALOG)).toMatch('This book is on catalog Food. This outlet uses Drinks');
-  expect(warn({ ...OTHER_CATALOG, outlet_catalog_id: 'x' })).toMatch('not enabled at this outlet');
+  const isOff = { ...OTHER_CATALOG, outlet_catalog_id: 'x', price_book_state: 'not_started' } as const;
+  expect(warn(isOff)).toMatch('not enabled at this outlet');
+  expect(warn({ book_usable_at_outlet: true, price_book_state: 'not_started' })).toMatch(
+    'until its first day, or until you assign another.',
+  );
   expect(warn({ book_usable_at_outlet: true })).toBeNull();
   const books = [{}, { effective_price_book_id: 'a' }, { effective_price_book_id: 'a', ...OTHER_CATALOG }];
   expect(books.map((book) => isShownAtTill({ ...INN, ...book }))).toEqual([false, true, false]);

@@ -34,6 +34,8 @@ export interface OutletBook {
   id: string;
   name: string;
   is_active: boolean;
+  /** "YYYY-MM-DD" */
+  valid_from?: string | null;
 }
 
 /** The books that can price the outlet's sales. */

@@ -4,9 +4,16 @@ import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useServerData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
+import { useBusinessToday } from '@/components/dates/use-business-today';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { DemoCard, DemoSectionHeader } from '@/components/organisation/form';
 import { showError, showInfo } from '@/components/overlays/alerts';
-import { assignedBookOf, partnerBookOutletWarning, partnerBookSummary } from '@/lib/customers/partners/books';
+import {
+  assignedBookOf,
+  partnerBookOutletWarning,
+  partnerBookSummary,
+  untilBookBegins,
+} from '@/lib/customers/partners/books';
 import { type PartnerRecord, partnerErrorMessage, sortPartnersForList } from '@/lib/customers/partners/record';
 import type { OutletConfiguration } from '@/lib/organisation/outlet-form';
 import { listPriceBooks, type PriceBookRecord } from '@/services/catalog/price-books';
@@ -80,6 +87,7 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
   const { storeId, catalogId, catalogName, books, enabledIds, pending, onChoose, canAssignPartners, onSaved } = props;
   const [partners, change] = useChangedList(props.partners);
   const [savingId, setSavingId] = useState<string | null>(null);
+  const today = useBusinessToday(useStoreTimezone(storeId));
 
   if (!catalogId) {
     return (
@@ -116,6 +124,8 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
     const choices = enabled.length > 0 ? enabled : ofCatalog.filter(({ id }) => id === chosen);
     const choose = (bookId: string | null) => onChoose(partner.id, bookId === saved ? undefined : bookId);
     const isSaving = savingId === partner.id;
+    const book = chosen === saved ? undefined : enabled.find(({ id }) => id === chosen);
+    const until = book && untilBookBegins(book, today);
     return (
       <View key={partner.id} style={styles.partner}>
         <Strong>{partner.name}</Strong>
@@ -138,6 +148,7 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
             />
           ))}
         </View>
+        {until ? <Amber>{until}</Amber> : null}
         {enabled.length === 0 && chosen ? <Amber>{NOT_ENABLED}</Amber> : null}
         <View style={styles.chips}>
           {canAssignPartners && chosen !== saved ? (
