@@ -35,7 +35,7 @@ const OWN_COLUMNS = new Map<string, FileColumn[]>([
       plain('Person', 'person_name'),
       plain('Outlet', 'store_name'),
       money('Net sales', 'net_merchandise_cents'),
-      money('Discounts given', 'discounts_cents'),
+      money('Coupons taken', 'discounts_cents'),
       plain('Sales', 'ticket_count'),
       plain('Returns', 'return_count'),
       plain('Voided', 'void_count'),

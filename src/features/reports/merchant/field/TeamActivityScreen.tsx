@@ -175,7 +175,7 @@ function PersonView({ report, data, own }: ViewProps & { own: PersonRow[] }) {
             <Line label="Sales" value={count('ticket_count')} />
             <Line label="Returns" value={count('return_count')} />
             <Line label="Voided sales" value={count('void_count')} />
-            <Line label="Discounts given" value={money(sum('discounts_cents'))} />
+            <Line label="Coupons taken" value={money(sum('discounts_cents'))} />
           </Section>
           <Section title="To look at" icon="flag-outline" isWide={isWide}>
             <Line label="Cash missing" value={money(short)} tone={short > 0 ? 'danger' : undefined} />

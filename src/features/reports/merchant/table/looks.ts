@@ -1,4 +1,5 @@
 import {
+  AGREED_PRICES_APART,
   AT_LINE_PRICES,
   COUNTS_ALL_SALES,
   COUNTS_FLOOR_STOCK,
@@ -61,7 +62,11 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
   },
   sales_by_hour: paid('Hours', { kind: 'bars', by: 'hour', title: 'Through the day' }),
   top_customers: paid('Customers', shares('customer_name', 'Share of sales', 'customer_id')),
-  returns_discounts: { ...placed('Returns and discounts'), figuresBy: 'status' },
+  returns_discounts: {
+    ...placed('Returns and discounts'),
+    figuresBy: 'status',
+    counts: `${COUNTS_ALL_SALES} ${AGREED_PRICES_APART}`,
+  },
   outlet_compare: placed('Outlets', shares('store_name', 'Share of sales', 'store_id')),
   channel_mix: {
     ...placed('Channels', shares('channel', 'Share of sales')),
@@ -90,9 +95,9 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
   },
   stock_on_hand: { ...listed('Products', COUNTS_FLOOR_STOCK), beside: 'on_hand' },
   stock_valuation: listed('Products', COUNTS_FLOOR_STOCK),
-  low_stock: { ...listed('Products', 'What is left, at selling prices.'), beside: 'meta' },
+  low_stock: { ...listed('Products', `What is left, at selling prices. ${COUNTS_FLOOR_STOCK}`), beside: 'meta' },
   cover_reorder: {
-    ...listed('Products', 'How long the stock lasts at the pace of the chosen days.'),
+    ...listed('Products', `How long the stock lasts at the pace of the chosen days. ${COUNTS_FLOOR_STOCK}`),
     beside: 'days_of_cover',
   },
   dead_stock: listed('Products', 'In stock, and not sold in the chosen days, on account neither.'),
