@@ -33,7 +33,7 @@ export function DefaultMobileRow<Row>({ row, columns, onPress }: MobileRowProps<
   const [first, ...others] = columns;
   const main = others.filter(({ isMain }) => isMain);
   const beside = main.length > 0 ? main : others.slice(0, 1);
-  const isStacked = stackTitleAndPrice && beside.some(({ isNamed }) => isNamed);
+  const isStacked = stackTitleAndPrice && (main.length > 1 || beside.some(({ isNamed }) => isNamed));
   // A card has no header above it, so a plain value says what it is.
   const facts = others
     .filter((column) => !beside.includes(column))

@@ -39,6 +39,8 @@ interface MerchantReportTableProps {
 }
 
 const MANY_COLUMNS = 7;
+/** The unit of a count, and for how long somebody owes. */
+const BESIDE_MAIN = ['uom', 'age_label'];
 const SAY_THEMSELVES = ['store_name', 'status', 'bucket', 'category', 'secondary', 'meta'];
 /** Counts and shares. Money says itself, and so does a quantity that has its unit beside it. */
 const needsName = (key: string) => isNumericReportKey(key) && !isMoneyKey(key) && !['basket', 'qty'].includes(key);
@@ -92,7 +94,7 @@ export function MerchantReportTable({
         key: column.key,
         label: column.label,
         ...(isNumericReportKey(column.key) ? { width: column.width, align: 'right' } : { flex: column.width / 160 }),
-        isMain: beside ? column.key === beside : column === main || column.key === 'uom',
+        isMain: beside ? column.key === beside : column === main || BESIDE_MAIN.includes(column.key),
         saysItself: SAY_THEMSELVES.includes(column.key),
         // The title of “Stock on hand” says it.
         isNamed: reportId !== 'stock_on_hand' && needsName(column.key),

@@ -42,6 +42,15 @@ it.each([
   expect(name.parentElement?.nextElementSibling?.textContent).toMatch(figure);
 });
 
+it('says on a phone for how long somebody owes, beside how much', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+  const person = { customer_name: 'Mansa', store_name: 'Osu', phone: '0244123456' };
+  answer.row = { ...person, outstanding_cents: 9464, age_label: '40 days' };
+  renderOnDevice(<P1ArtifactScreen reportId="debtors" />);
+  const name = await screen.findByText('Mansa');
+  expect(name.parentElement?.parentElement?.textContent).toMatch(/94\.6440 days$/);
+});
+
 it('names the days that it compares, and counts no product once for each outlet', async () => {
   server().store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
   answer.row = FLOUR;
