@@ -38,7 +38,7 @@ export function usableCoupon(store: Store, outlet: StoreRow, customer: Row, code
   const served = [owner, ...(coupon.partner_include_sub_partners ? subPartnersOf(store, owner.id).filter(isOn) : [])];
   const memberships = membershipsOf(store, personOfCustomer(customer, outlet.merchant_id));
   const partner = served.find(({ id }) => memberships.some((row) => row.partner_id === id));
-  if (!partner) throw refuse('This coupon is for the members of a partner.');
+  if (!partner) throw refuse(`This coupon is for the members of ${owner.name}.`);
   if (!isPartnerOnAt(store, partner, outlet.id)) throw refuse('This partner is switched off at this outlet.');
   return [coupon, partner];
 }

@@ -51,6 +51,8 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
     empty: <EmptyState icon="pricetags-outline" title="No products match." />,
   };
   const isNone = picked.length === 0;
+  const isBook = session.editor.kind === 'book';
+  const most = formatCount(SESSION_MAX_PRODUCTS);
   return (
     <ReportScreenLayout
       {...head}
@@ -71,9 +73,11 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
       headerExtension={
         <View style={styles.picks}>
           <Hint style={styles.told}>
-            {isNone
-              ? `Tick products, up to ${formatCount(SESSION_MAX_PRODUCTS)} at a time`
-              : `${formatCount(picked.length)} picked`}
+            {!isNone
+              ? `${formatCount(picked.length)} picked`
+              : isBook
+                ? `Public prices. Tick up to ${most} products to see the book’s`
+                : `Tick products, up to ${most} at a time`}
           </Hint>
           {isNone ? null : <Button size="sm" variant="ghost" title="Clear" onPress={session.clearPicked} />}
           <Button
@@ -102,7 +106,7 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
       ) : (
         <LongTable
           {...rows}
-          columns={columnsWith(isChecked)}
+          columns={columnsWith(isChecked, isBook ? 'Public price' : 'Price')}
           isChecked={isChecked}
           labelOf={(product) => spoken(product, isChecked(product))}
           onRowPress={({ id }) => session.toggle(id)}
@@ -137,7 +141,10 @@ function Tick({ isPicked }: { isPicked: boolean }) {
 
 const priceOf = ({ base_price_cents, currency_code }: CatalogProduct) => priceText(base_price_cents, currency_code);
 
-const columnsWith = (isPicked: (product: CatalogProduct) => boolean): LongTableColumn<CatalogProduct>[] => [
+const columnsWith = (
+  isPicked: (product: CatalogProduct) => boolean,
+  priceLabel: string,
+): LongTableColumn<CatalogProduct>[] => [
   {
     label: 'Product',
     width: 280,
@@ -153,7 +160,7 @@ const columnsWith = (isPicked: (product: CatalogProduct) => boolean): LongTableC
   { label: 'Barcode', width: 130, render: ({ barcode }) => barcode || '—' },
   { label: 'Units', width: 130, render: unitsText },
   {
-    label: 'Price',
+    label: priceLabel,
     width: 110,
     isFigure: true,
     isKept: true,

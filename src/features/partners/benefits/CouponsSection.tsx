@@ -11,7 +11,7 @@ import { Hint, Label } from '@/components/kit/Words';
 import { confirm, showError } from '@/components/overlays/alerts';
 import { EMPTY_COUPON, readCouponForm } from '@/lib/customers/partners/coupon-form';
 import { type PartnerRecord, partnerErrorMessage } from '@/lib/customers/partners/record';
-import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { formatStoreDateTime, storeInstantMillis } from '@/lib/dates/store-instant';
 import {
   createPartnerCoupon,
   listPartnerCoupons,
@@ -130,13 +130,14 @@ function CouponRow({ coupon, canManage, busy, onDetach }: CouponRowProps) {
   const { code, percent_off, is_active, max_redemptions, redemption_count, ends_at } = coupon;
   const colors = useThemeColor();
   const used = max_redemptions === null ? `${redemption_count} used` : `${redemption_count} of ${max_redemptions} used`;
+  const end = storeInstantMillis(ends_at) < Date.now() ? 'expired' : 'until';
   const isOverused = max_redemptions !== null && redemption_count > max_redemptions;
   return (
     <View style={styles.row}>
       <View style={styles.words}>
         <Label>{code}</Label>
         <Hint>{`${percent_off}% off · ${is_active ? 'On' : 'Off'} · best of coupon or partner book price`}</Hint>
-        <Hint>{ends_at ? `${used} · until ${formatStoreDateTime(ends_at, timezone)}` : used}</Hint>
+        <Hint>{ends_at ? `${used} · ${end} ${formatStoreDateTime(ends_at, timezone)}` : used}</Hint>
         {isOverused ? (
           <Hint style={{ color: colors.warningStrong }}>
             Used more often than it allows. The report “Sold without the right” lists these sales.
