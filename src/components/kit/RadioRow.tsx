@@ -41,7 +41,7 @@ export function RadioRow(props: RadioRowProps) {
       {icon ? <Icon name={icon} size={20} color={checked ? colors.primary : colors.neutral} /> : null}
       <View style={styles.words}>
         <Label numberOfLines={2}>{label}</Label>
-        {hint ? <Hint numberOfLines={3}>{hint}</Hint> : null}
+        {hint ? <Hint numberOfLines={2}>{hint}</Hint> : null}
       </View>
       <Icon
         name={checked ? 'radio-button-on' : 'radio-button-off'}

@@ -6,8 +6,6 @@ export const COUNTS_PAID_SALES =
 export const AT_LINE_PRICES = 'Goods stand at the prices of their lines, before a discount on the whole sale.';
 export const COUNTS_FLOOR_STOCK =
   'Stock is what lies on the outlets’ floors, without warehouses, vans and what waits in isolation.';
-export const AGREED_PRICES_APART =
-  'Offers and agreed prices are no discounts. What was agreed is in the outlet’s own report “Agreed prices”.';
 export const COUNTS_WHOLE_TENDERS = `${COUNTS_ALL_SALES} Each stands whole under the tender it was rung up with, before returns. Money in, on Home, counts what was received.`;
 
 /** Goes on from what a sum of sales counts: an order keeps its total, and nobody pays at the door for what is missing. */

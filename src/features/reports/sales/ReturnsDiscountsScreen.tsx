@@ -1,7 +1,6 @@
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { buildCsv } from '@/lib/documents/csv';
-import { AGREED_PRICES_APART } from '@/lib/reports/counts';
 import { bucketByDate } from '@/lib/reports/sales/day-buckets';
 import { sumCents } from '@/lib/sales/cents';
 import { formatCount } from '@/lib/text/count';
@@ -33,7 +32,7 @@ export function ReturnsDiscountsScreen() {
   return (
     <SalesReportFrame<Reduction>
       report={report}
-      counts={`Counts as the day close does: a return on the day it came back, a discount on the day of its sale. ${AGREED_PRICES_APART}`}
+      counts="Counts as the day close does: a return on the day it came back, a discount on the day of its sale. Offers and agreed prices are no discounts."
       kpis={[
         { key: 'returned', label: 'Returned', value: money(centsOf(rows, true)) },
         { key: 'returns', label: 'Returns', value: formatCount(returns) },

@@ -1,5 +1,4 @@
 import {
-  AGREED_PRICES_APART,
   AT_LINE_PRICES,
   COUNTS_ALL_SALES,
   COUNTS_FLOOR_STOCK,
@@ -65,7 +64,7 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
   returns_discounts: {
     ...placed('Returns and discounts'),
     figuresBy: 'status',
-    counts: `${COUNTS_ALL_SALES} ${AGREED_PRICES_APART}`,
+    counts: `${COUNTS_ALL_SALES} Offers and agreed prices are no discounts. What was agreed is in the outlet’s own report “Agreed prices”.`,
   },
   outlet_compare: placed('Outlets', shares('store_name', 'Share of sales', 'store_id')),
   channel_mix: {
