@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { slugifyMediaName } from '../../../src/lib/catalog/media-names';
+import { textSearch } from '../../../src/lib/values/fold';
 import { atMerchant, atProduct, findOwnRow, ownRow } from '../../auth/access';
 import { addImage, imagesOf } from '../../books/catalog/images';
 import { libraryOf, placeOf, productsShowing } from '../../books/catalog/media-library';
@@ -34,13 +35,13 @@ export function mediaCalls(routes: Router, services: Services): void {
   routes.get('/merchants/:merchantId/media', (call) => {
     const { outlet } = atMerchant(services, call, ['product_media:read', 'products:update']);
     const query = queryInput(call);
-    const search = optionalText(query, 'q')?.toLowerCase() ?? '';
+    const isFound = textSearch(optionalText(query, 'q') ?? '');
     const status = optionalChoice(query, 'status', ['all', 'used', 'unused']) ?? 'all';
     const cursor = optionalText(query, 'cursor');
     const limit = Math.min(LARGEST_PAGE, Math.max(1, Math.trunc(Number(query.limit)) || USUAL_PAGE));
     const found = libraryOf(store, outlet.merchant_id)
       .filter((asset) => !cursor || placeOf(asset) < cursor)
-      .filter((asset) => `${asset.name}\n${asset.slug}`.toLowerCase().includes(search))
+      .filter((asset) => isFound(`${asset.name}\n${asset.slug}`))
       .filter((asset) => status === 'all' || productsShowing(store, asset).length > 0 === (status === 'used'));
     const page = found.slice(0, limit);
     const last = page.at(-1);

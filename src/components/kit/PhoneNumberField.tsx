@@ -13,6 +13,7 @@ import {
   phoneValueFromTypedText,
   toE164,
 } from '@/lib/countries/phone';
+import { textSearch } from '@/lib/values/fold';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { LinkRow } from './LinkRow';
@@ -104,10 +105,8 @@ export function PhoneNumberField({
 
 function DialCodeList({ onChoose }: { onChoose: (country: DialCountry) => void }) {
   const [query, setQuery] = useState('');
-  const wanted = query.trim().toLowerCase();
-  const countries = COUNTRY_DIAL_CODES.filter(({ name, dialCode }) =>
-    `${name} ${dialCode}`.toLowerCase().includes(wanted),
-  );
+  const isFound = textSearch(query);
+  const countries = COUNTRY_DIAL_CODES.filter(({ name, dialCode }) => isFound(`${name} ${dialCode}`));
   return (
     <View style={styles.column}>
       <TextField

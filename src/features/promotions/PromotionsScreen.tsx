@@ -15,6 +15,7 @@ import { useOpenRow } from '@/components/split/use-open-row';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { ApiError } from '@/lib/api/api-error';
 import { campaignStatusBadge, formatCampaignMeta, type MarketplaceCampaign } from '@/lib/promotions/campaigns';
+import { textSearch } from '@/lib/values/fold';
 import { listCampaigns } from '@/services/catalog/promotions';
 import { CampaignDetail } from './CampaignDetail';
 
@@ -29,7 +30,7 @@ export function PromotionsScreen() {
   const reading = useServerData(storeId ? `campaigns:${storeId}` : null, () => listCampaigns(storeId));
   const [search, setSearch] = useState('');
   const campaigns = reading.data ?? [];
-  const matching = campaigns.filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()));
+  const matching = campaigns.filter(({ title }) => textSearch(search)(title));
   const openRow = useOpenRow({
     first: matching[0]?.id,
     isSplit,

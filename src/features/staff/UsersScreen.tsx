@@ -32,6 +32,7 @@ import {
   TEAM_TITLE,
   type TeamFilter,
 } from '@/lib/staff/team-list';
+import { textSearch } from '@/lib/values/fold';
 import { type StaffMember, type StoreInvitation, staffService } from '@/services/session/staff';
 import { useAuthStore } from '@/stores/auth-store';
 import { useUiDensity } from '@/theme/use-type-scale';
@@ -106,10 +107,9 @@ function Members({ outlet }: MembersProps) {
     changed && changed.in === team && changed.member.memberId === member.memberId ? changed.member : member,
   );
   const invitations = team?.invitations ?? [];
-  const wanted = search.trim().toLowerCase();
-  const hasNumber = phoneSearch(wanted);
+  const [hasText, hasNumber] = [textSearch(search), phoneSearch(search)];
   const isFound = ({ displayName, username, phone }: StaffMember) =>
-    `${displayName} ${username} ${phone ?? ''}`.toLowerCase().includes(wanted) || hasNumber(phone);
+    hasText(`${displayName} ${username} ${phone ?? ''}`) || hasNumber(phone);
   const shown = filterTeam(members, filter).filter(isFound);
   const selected = shown.find(({ memberId }) => memberId === selectedId);
   const showOnly = (next: TeamFilter) => {

@@ -1,3 +1,4 @@
+import { textSearch } from '@/lib/values/fold';
 import { sanitizeAssignedDates } from './departments';
 
 // What an institution orders by, as its screen edits it.
@@ -57,8 +58,7 @@ export function arrangeDepartments<T extends { name: string; created_at?: string
   search: string,
   sort: DepartmentSort,
 ): T[] {
-  const wanted = search.trim().toLowerCase();
-  const found = departments.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const found = departments.filter(({ name }) => textSearch(search)(name));
   if (sort === 'recent') return found.sort((a, b) => ((a.created_at ?? '') < (b.created_at ?? '') ? 1 : -1));
   return found.sort((a, b) => (sort === 'alpha_asc' ? 1 : -1) * collator.compare(a.name, b.name));
 }

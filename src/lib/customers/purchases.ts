@@ -15,6 +15,7 @@ import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/pa
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import type { SalesRecord } from '@/lib/sales/sale-record';
 import { methodName, TENDERS } from '@/lib/sales/tenders';
+import { textSearch } from '@/lib/values/fold';
 import { wordOf } from '@/lib/values/words';
 
 export interface CustomerPurchaseRow {
@@ -139,12 +140,10 @@ export function customerPurchasesDueCheck(rows: readonly CustomerPurchaseRow[], 
 }
 
 export function filterCustomerPurchases(rows: readonly CustomerPurchaseRow[], query: string): CustomerPurchaseRow[] {
-  const wanted = wordOf(query);
-  if (!wanted) return [...rows];
-  return rows.filter(({ receiptCode, itemSummary, paymentMethodLabel, statusLabel, placedAt, ...row }) =>
-    [receiptCode, itemSummary, paymentMethodLabel, statusLabel, placedAt, csvMoney(row.totalCents), row.searchText]
-      .join(' ')
-      .toLowerCase()
-      .includes(wanted),
-  );
+  if (!query.trim()) return [...rows];
+  const isFound = textSearch(query);
+  return rows.filter(({ receiptCode, itemSummary, paymentMethodLabel, statusLabel, placedAt, ...row }) => {
+    const texts = [receiptCode, itemSummary, paymentMethodLabel, statusLabel, placedAt, csvMoney(row.totalCents)];
+    return isFound([...texts, row.searchText].join(' '));
+  });
 }

@@ -1,4 +1,5 @@
 import { jobLabel } from '@/lib/access/job-roles';
+import { textSearch } from '@/lib/values/fold';
 import { isRecord } from '@/lib/values/guards';
 import { normalizeDeviceRecord } from './device-record';
 import { formatRelativeSeen, isStationCode, merchantDeviceSubtitle } from './device-texts';
@@ -151,7 +152,7 @@ export function deviceMatchesQuery(entry: TeamDeviceEntry, query: string): boole
   const accounts = [entry.usualAccount, entry.lastAccount, ...entry.otherAccounts];
   const words = [entry.hardwareLabel, entry.label, entry.platform];
   const all = [...words, ...accounts.flatMap((account) => [account?.name, account?.jobLabel])];
-  return all.filter(Boolean).join(' ').toLowerCase().includes(query.trim().toLowerCase());
+  return textSearch(query)(all.filter(Boolean).join(' '));
 }
 
 export function deviceInFilter(entry: TeamDeviceEntry, filter: string): boolean {

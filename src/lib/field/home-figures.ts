@@ -1,3 +1,4 @@
+import { textSearch } from '@/lib/values/fold';
 import type { FieldDatePreset, FieldTopAccount } from './home-model';
 
 // The lines and figures of the rep's home.
@@ -30,10 +31,8 @@ export const topAccountsEmptyLine = (preset: FieldDatePreset): string =>
   `${joined('No customer sales', PRESET_WORDS[preset], 'yet')}.`;
 
 export function filterFieldHomeTopAccounts(accounts: readonly FieldTopAccount[], search: string): FieldTopAccount[] {
-  const query = search.trim().toLowerCase();
-  return accounts.filter(({ name, placeHint, note }) =>
-    [name, placeHint, note].filter(Boolean).join(' ').toLowerCase().includes(query),
-  );
+  const isFound = textSearch(search);
+  return accounts.filter(({ name, placeHint, note }) => isFound([name, placeHint, note].filter(Boolean).join(' ')));
 }
 
 /** With one decimal; null when there is nothing to compare with. */

@@ -1,4 +1,5 @@
 import { sumCents } from '@/lib/sales/cents';
+import { textSearch } from '@/lib/values/fold';
 import { shiftIsoDate } from './goal-inputs';
 import {
   collectionTenderLabel,
@@ -70,20 +71,17 @@ const goodsText = ({ lines }: FieldLedgerLine) =>
   lines.map(({ productName, quantity, uom }) => `${productName} · ${quantity}${uom ? ` ${uom}` : ''}`).join(' · ');
 
 export function filterFieldLedgerBySearch(lines: readonly FieldLedgerLine[], search: string): FieldLedgerLine[] {
-  const query = search.trim().toLowerCase();
-  if (!query) return [...lines];
-  return lines.filter((line) =>
+  if (!search.trim()) return [...lines];
+  const isFound = textSearch(search);
+  const textOf = (line: FieldLedgerLine) =>
     [
       line.customerName.trim() || 'Customer',
       line.agentName.trim() || NO_NAME,
       fieldLedgerKindLabel(line.kind),
       fieldLedgerStatusLabel(line),
       goodsText(line),
-    ]
-      .join(' ')
-      .toLowerCase()
-      .includes(query),
-  );
+    ].join(' ');
+  return lines.filter((line) => isFound(textOf(line)));
 }
 
 export function fieldLedgerKindCounts(

@@ -1,3 +1,5 @@
+import { textSearch } from '@/lib/values/fold';
+
 interface OpenVisit {
   agent_name?: string | null;
   customer_name?: string | null;
@@ -10,12 +12,12 @@ export function filterOpenVisitsBySearch<Visit extends OpenVisit>(
   search: string,
   userId: string | null | undefined,
 ): Visit[] {
-  const query = search.trim().toLowerCase();
+  const isFound = textSearch(search);
   return visits.filter((visit) => {
     const agent = visit.agent_name?.trim() || 'Sales rep';
     const isOwn = Boolean(userId) && visit.agent_user_id === userId;
     const whose = isOwn ? ['Your visit', 'Your visit'] : [`${agent}'s leftover`, 'Leftover'];
-    return [agent, visit.customer_name, ...whose].filter(Boolean).join(' ').toLowerCase().includes(query);
+    return isFound([agent, visit.customer_name, ...whose].filter(Boolean).join(' '));
   });
 }
 

@@ -1,6 +1,7 @@
 import type { CollectionDue } from '@/lib/receivables/follow-up/collections-due';
 import { formatPaymentFollowUpMethodLabel } from '@/lib/receivables/follow-up/tickets';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
+import { textSearch } from '@/lib/values/fold';
 import { trimmedText } from '@/lib/values/words';
 
 // What the customers of a sales rep owe, a line each.
@@ -48,10 +49,8 @@ export function filterFieldRepOutstandingTickets(
   tickets: readonly FieldRepOutstandingTicket[],
   search: string,
 ): FieldRepOutstandingTicket[] {
-  const query = search.trim().toLowerCase();
+  const isFound = textSearch(search);
   return tickets.filter(({ customerName, paymentMethod, statusLabel }) =>
-    [customerName, formatPaymentFollowUpMethodLabel(paymentMethod), statusLabel].some((text) =>
-      text.toLowerCase().includes(query),
-    ),
+    [customerName, formatPaymentFollowUpMethodLabel(paymentMethod), statusLabel].some(isFound),
   );
 }

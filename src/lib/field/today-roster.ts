@@ -1,3 +1,4 @@
+import { textSearch } from '@/lib/values/fold';
 import { DUTY_DAY_COPY, forceEndDayA11y } from './duty-day-texts';
 import type { DutySession } from './visit';
 
@@ -57,10 +58,10 @@ export const filterTodayRosterByKpi = <Day extends RosterDay>(days: readonly Day
   days.filter((day) => kpi === 'all' || kpiOf(day) === kpi);
 
 export function filterTodayRosterBySearch<Day extends RosterDay>(days: readonly Day[], search: string): Day[] {
-  const query = search.trim().toLowerCase();
+  const isFound = textSearch(search);
   return days.filter((day) => {
     const { label, line } = KINDS[todayRosterStatusKind(day)];
-    return [todayRosterAgentName(day), label, line].join(' ').toLowerCase().includes(query);
+    return isFound([todayRosterAgentName(day), label, line].join(' '));
   });
 }
 

@@ -1,3 +1,4 @@
+import { textSearch } from '@/lib/values/fold';
 import { REVIEW_BUCKET_LABELS } from './buckets';
 import { isPhotoReading } from './editing';
 import type { BulkReview, ReasonCode, ReviewReason } from './review';
@@ -41,8 +42,8 @@ export function reviewIndex(review: BulkReview): ReviewIndex {
 }
 
 const matcher = (query: string) => {
-  const text = query.trim().toLowerCase();
-  return ({ name, sku, barcode }: BulkProductRow) => !text || `${name} ${sku} ${barcode}`.toLowerCase().includes(text);
+  const isFound = textSearch(query);
+  return ({ name, sku, barcode }: BulkProductRow) => isFound(`${name} ${sku} ${barcode}`);
 };
 
 function isUnder(row: BulkProductRow, filter: SheetFilter, { ready, skipped, reasons }: ReviewIndex): boolean {

@@ -1,3 +1,5 @@
+import { textSearch } from '@/lib/values/fold';
+
 export const STORE_TYPE_SCOPE_OPTIONS = [
   { value: 'open_market', label: 'Open Market' },
   { value: 'standalone', label: 'Standalone' },
@@ -25,8 +27,6 @@ export const isStoreTypeScopeComplete = (scope?: StoreTypeScope | null, openMark
   scope === 'open_market' ? Boolean(openMarketId) : Boolean(scope);
 
 export function filterMarkets(markets: readonly OpenMarket[], query: string): OpenMarket[] {
-  const wanted = query.trim().toLowerCase();
-  return markets.filter(({ name, region, country_name }) =>
-    `${name} ${region} ${country_name ?? ''}`.toLowerCase().includes(wanted),
-  );
+  const isFound = textSearch(query);
+  return markets.filter(({ name, region, country_name }) => isFound(`${name} ${region} ${country_name ?? ''}`));
 }

@@ -1,3 +1,5 @@
+import { textSearch } from '@/lib/values/fold';
+
 export interface OutletOption {
   id: string;
   name: string;
@@ -9,8 +11,7 @@ export function filterOutletOptions<Outlet extends OutletOption>(
   search: string,
   selectedId: string | null = null,
 ): Outlet[] {
-  const wanted = search.trim().toLocaleLowerCase();
   return outlets
-    .filter(({ name }) => name.toLocaleLowerCase().includes(wanted))
+    .filter(({ name }) => textSearch(search)(name))
     .sort((a, b) => Number(b.id === selectedId) - Number(a.id === selectedId) || a.name.localeCompare(b.name));
 }

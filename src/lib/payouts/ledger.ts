@@ -1,4 +1,5 @@
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { textSearch } from '@/lib/values/fold';
 import { wordOf } from '@/lib/values/words';
 import { type PayoutErrorAction, type PayoutSummary, payoutErrorCopy } from './batch-words';
 import { type EscrowActivityEvent, escrowActivityLabel, isPaidOutEvent, sentCentsFromActivity } from './history';
@@ -171,11 +172,8 @@ export function isInPayoutRange(iso: string | null | undefined, { start, end }: 
 }
 
 export function payoutRowMatchesSearch(row: PayoutLedgerRow, search: string): boolean {
-  const wanted = search.trim().toLowerCase();
   const onReceipt = `#${formatShortOrderReference(row.id)}`;
-  return [row.customerName, row.reference, row.stateLabel, onReceipt].some((text) =>
-    text.toLowerCase().includes(wanted),
-  );
+  return [row.customerName, row.reference, row.stateLabel, onReceipt].some(textSearch(search));
 }
 
 const FILTERS: Record<PayoutLedgerFilter, { keeps: (row: PayoutLedgerRow) => boolean; caption: string }> = {
@@ -225,12 +223,11 @@ export function payoutHeaderFigures(given: {
   activityRows?: readonly EscrowActivityEvent[];
 }): { accountCents: number; processingCents: number; cameInCents: number; paidOutCents: number | null } {
   const { rows, range, search = '', activityRows } = given;
-  const wanted = search.trim().toLowerCase();
+  const hasText = textSearch(search);
   const found = rows.filter((row) => payoutRowMatchesSearch(row, search));
   const names = new Set(found.flatMap(({ id, reference }) => [id, reference]));
   const isFound = ({ summary, paymentRef, saleId }: EscrowActivityEvent) =>
-    !wanted ||
-    [summary, paymentRef, saleId].filter(Boolean).join(' ').toLowerCase().includes(wanted) ||
+    hasText([summary, paymentRef, saleId].filter(Boolean).join(' ')) ||
     [saleId, paymentRef].some((name) => name !== null && names.has(name));
   return {
     accountCents: sumOf(inState(rows, 'held')).cents,

@@ -1,4 +1,5 @@
 import { normalizeDefaultCountry } from '@/lib/customers/phone';
+import { textSearch } from '@/lib/values/fold';
 import { trimmedText, wordOf } from '@/lib/values/words';
 
 export interface ChequeBank {
@@ -51,4 +52,4 @@ export function banksForStoreCountry(
 }
 
 export const filterBanksByQuery = (banks: readonly ChequeBank[], query: string): ChequeBank[] =>
-  banks.filter((bank) => [bank.name, bank.code].some((text) => text.toLowerCase().includes(wordOf(query))));
+  banks.filter((bank) => [bank.name, bank.code].some(textSearch(query)));

@@ -1,5 +1,6 @@
 import { utcMidnight } from '@/lib/dates/calendar-date';
 import { signedCents } from '@/lib/sales/cents';
+import { textSearch } from '@/lib/values/fold';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import {
   type ChequeDetails,
@@ -151,8 +152,7 @@ const searchText = (row: ChequeListRow): string =>
     row.transactionId,
   ]
     .filter(Boolean)
-    .join(' ')
-    .toLowerCase();
+    .join(' ');
 
 export function filterChequeRows(
   rows: readonly ChequeListRow[],
@@ -160,8 +160,8 @@ export function filterChequeRows(
   today: string,
   query = '',
 ): ChequeListRow[] {
-  const wanted = wordOf(query);
-  return rows.filter((row) => chequeFilterMatches(row, filter, today) && (!wanted || searchText(row).includes(wanted)));
+  const isFound = textSearch(query);
+  return rows.filter((row) => chequeFilterMatches(row, filter, today) && (!query || isFound(searchText(row))));
 }
 
 export type ChequeFilterCounts = Partial<Record<ChequeFilterId, number>>;

@@ -1,5 +1,6 @@
 import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { weekdayLabel } from '@/lib/field/goal-inputs';
+import { textSearch } from '@/lib/values/fold';
 import { groupBy } from '@/lib/values/group-by';
 import { firstNameOf, STORE_POOL_LABEL } from './book';
 
@@ -190,5 +191,5 @@ export function matchesAssignmentSourceSearch(source: AssignmentSource & { name?
   if (!wanted) return true;
   if (source.kind === 'all') return 'all entire store roster customers reps'.includes(wanted) || wanted.includes('all');
   if (source.kind === 'pool') return 'store pool unassigned'.includes(wanted) || wanted.includes('pool');
-  return (source.name ?? '').toLowerCase().includes(wanted);
+  return textSearch(query)(source.name);
 }

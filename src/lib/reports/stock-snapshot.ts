@@ -1,6 +1,7 @@
 import { quotedCsvBlocks } from '@/lib/documents/csv';
 import { addBaseQuantities, formatObservedQuantity, inParts } from '@/lib/quantities/base';
 import { formatStockFigure, looseUnitOf, type PackagingUnit } from '@/lib/quantities/packaging';
+import { fold } from '@/lib/values/fold';
 import { formatReportUnitsTotal } from './stock';
 import { formatReceivedOn } from './stock-received/lines';
 
@@ -76,7 +77,7 @@ export function toStockSnapshotLine(
     countedIn: loose?.name ?? product.base_unit ?? '',
     placeId: location?.id ?? null,
     statusLabel: status === 'provisional' ? 'Provisional' : status === 'unknown' ? 'Unknown' : 'Known',
-    searchText: Object.values(searched).filter(Boolean).join(' ').toLowerCase(),
+    searchText: fold(Object.values(searched).filter(Boolean).join(' ')),
   };
 }
 
@@ -124,7 +125,7 @@ export type StockSnapshotTab = ReturnType<typeof stockSnapshotLocationTabs>[numb
 export const formatSnapshotDate = (day: string): string => formatReceivedOn(day).replace(/^0(?=\d [A-Z])/, '');
 
 export function filterStockSnapshot(lines: Lines, query: string): Lines {
-  const wanted = query.trim().toLowerCase();
+  const wanted = fold(query.trim());
   return lines.filter((line) => line.searchText.includes(wanted));
 }
 

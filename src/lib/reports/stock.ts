@@ -1,6 +1,7 @@
 import { formatSummedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
 import { formatStockFigure, type PackagingUnit } from '@/lib/quantities/packaging';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
+import { rowSearch } from '@/lib/values/fold';
 import { groupBy } from '@/lib/values/group-by';
 import { shortDateLabel } from './sales/day-buckets';
 
@@ -95,10 +96,9 @@ export const sharePercent = (part: number, whole: number): number => (whole ? Ma
 
 export const stockRowStatus = ({ onHand, isLow }: StockRow) => (onHand <= 0 ? 'Out' : isLow ? 'Low' : 'In stock');
 
-const holds = (text: string, query: string) => text.toLowerCase().includes(query.trim().toLowerCase());
+const searchRows = rowSearch(({ name, sku, category }: StockRow) => `${name}\n${sku}\n${category}`);
 
-export const stockOnHandRowMatchesQuery = ({ name, sku, category }: StockRow, query: string): boolean =>
-  holds(`${name}\n${sku}\n${category}`, query);
+export const stockOnHandRowMatchesQuery = (row: StockRow, query: string): boolean => searchRows(query)(row);
 
 /** All rows of the categories that the search finds, by their own name or by a product's name or SKU. */
 export function rowsOfMatchingCategories(rows: readonly StockRow[], query: string): StockRow[] {

@@ -1,4 +1,5 @@
 import { roundBaseQuantity } from '@/lib/quantities/base';
+import { textSearch } from '@/lib/values/fold';
 import { groupBy } from '@/lib/values/group-by';
 
 export interface ReturnLine {
@@ -91,10 +92,7 @@ export function buildProductReturnSummaries(all: readonly ReturnLine[]): Product
     .sort((a, b) => b.units - a.units || b.returnCount - a.returnCount || a.productName.localeCompare(b.productName));
 }
 
-function isFound(query: string, texts: readonly (string | null)[]): boolean {
-  const wanted = query.trim().toLowerCase();
-  return !wanted || texts.some((text) => text?.toLowerCase().includes(wanted));
-}
+const isFound = (query: string, texts: readonly (string | null)[]): boolean => texts.some(textSearch(query));
 
 export const filterReturnLog = (entries: readonly ReturnLogEntry[], query: string, productKey?: string | null) =>
   entries.filter(

@@ -1,5 +1,5 @@
 import { phoneSearch } from '@/lib/customers/phone';
-import { wordOf } from '@/lib/values/words';
+import { textSearch } from '@/lib/values/fold';
 import { supplierContactLine } from './supplier-import/plan';
 
 // Which outlets buy from which suppliers, many at once.
@@ -46,8 +46,7 @@ export function filterSupplierAssignRows(
   by: { query: string; filter: AssignFilter; storeIds: readonly string[]; importedIds?: ReadonlySet<string> | null },
 ): SupplierAssignRow[] {
   const { filter, storeIds, importedIds } = by;
-  const wanted = wordOf(by.query);
-  const hasNumber = phoneSearch(by.query);
+  const [hasText, hasNumber] = [textSearch(by.query), phoneSearch(by.query)];
   const isOnAll = (row: SupplierAssignRow) => storeIds.every((id) => row.storeIds.has(id));
   const keeps: Record<AssignFilter, (row: SupplierAssignRow) => boolean> = {
     all: () => true,
@@ -57,12 +56,7 @@ export function filterSupplierAssignRows(
     imported: (row) => importedIds?.has(row.id) ?? false,
   };
   return rows.filter(
-    (row) =>
-      (!wanted ||
-        row.name.toLowerCase().includes(wanted) ||
-        row.contact.toLowerCase().includes(wanted) ||
-        hasNumber(row.phone)) &&
-      keeps[filter](row),
+    (row) => (hasText(row.name) || hasText(row.contact) || hasNumber(row.phone)) && keeps[filter](row),
   );
 }
 

@@ -1,3 +1,5 @@
+import { textSearch } from '@/lib/values/fold';
+
 // The suppliers that stock is received from, as a rolodex: nothing here moves any.
 
 export interface SupplierItem {
@@ -38,8 +40,7 @@ export function filterSuppliersBySearch<Item extends Pick<SupplierItem, 'name'>>
   items: readonly Item[],
   search: string,
 ): readonly Item[] {
-  const wanted = search.trim().toLowerCase();
-  return wanted ? items.filter(({ name }) => name.toLowerCase().includes(wanted)) : items;
+  return search.trim() ? items.filter(({ name }) => textSearch(search)(name)) : items;
 }
 
 export function filterSuppliersByKpi<Item extends Pick<SupplierItem, 'email'>>(

@@ -12,6 +12,29 @@ export function fold(text: string): string {
     .replace(/[œæßɛɔ]/g, (letter) => SPELLED[letter] ?? letter);
 }
 
+/** Tells whether a text holds what was typed. */
+export function textSearch(typed: string): (text: string | null | undefined) => boolean {
+  const wanted = fold(typed.trim());
+  return (text) => wanted === '' || fold(text ?? '').includes(wanted);
+}
+
+/** The same for the rows of a long list, each of which is folded only once. */
+export function rowSearch<Row extends object>(textOf: (row: Row) => string): (typed: string) => (row: Row) => boolean {
+  const texts = new WeakMap<Row, string>();
+  return (typed) => {
+    const wanted = fold(typed.trim());
+    return (row) => {
+      if (wanted === '') return true;
+      let text = texts.get(row);
+      if (text === undefined) {
+        text = fold(textOf(row));
+        texts.set(row, text);
+      }
+      return text.includes(wanted);
+    };
+  };
+}
+
 // The same for SQLite, which knows only the letters of English in both cases.
 
 /** Latin, Greek and Cyrillic: no others lose an accent. */

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { AppText } from '@/components/base/Text';
 import { Button, FilterChip, Sheet } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
+import { textSearch } from '@/lib/values/fold';
 import { useThemeColor } from '@/theme/theme-store';
 import { SearchField } from '../SearchField';
 import { isOutletSelected, type OutletScope, outletScopeChipLabel, toggleOutletSelection } from './outlet-scope';
@@ -24,7 +25,7 @@ export function ReportOutletDropdown({ scope }: { scope: OutletScope }) {
       </AppText>
     );
   }
-  const found = outlets.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase()));
+  const found = outlets.filter(({ name }) => textSearch(search)(name));
   return (
     <>
       <FilterChip

@@ -1,5 +1,6 @@
 import { type ServerData, useServerData } from '@/components/data';
 import { productListOffset } from '@/lib/catalog/product-list';
+import { textSearch } from '@/lib/values/fold';
 import {
   getMerchantCatalog,
   listMerchantCatalogs,
@@ -25,8 +26,8 @@ export interface ProductQuery {
   size: number;
 }
 
-const matches = ({ name, code, facts }: MerchantAsset, wanted: string) =>
-  [name, code, ...facts].join('\n').toLowerCase().includes(wanted);
+const matches = ({ name, code, facts }: MerchantAsset, search: string) =>
+  textSearch(search)([name, code, ...facts].join('\n'));
 
 /** Each list by itself: one that can't be read leaves the others standing. */
 export function useAssets(merchantId: string, { catalogId, search, page, size }: ProductQuery) {
@@ -45,9 +46,7 @@ export function useAssets(merchantId: string, { catalogId, search, page, size }:
     }),
   );
   const shown = useLastData(products.data);
-  const wanted = search.trim().toLowerCase();
-  const found = <Asset extends MerchantAsset>(assets: Asset[]) =>
-    wanted ? assets.filter((asset) => matches(asset, wanted)) : assets;
+  const found = <Asset extends MerchantAsset>(assets: Asset[]) => assets.filter((asset) => matches(asset, search));
   const readings: Record<AssetKind, ServerData<unknown>> = {
     catalog: catalogs,
     warehouse: warehouses,

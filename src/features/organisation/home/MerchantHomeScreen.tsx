@@ -10,6 +10,7 @@ import { SearchField } from '@/components/report';
 import { DemoEnd } from '@/components/signup/DemoEnd';
 import { entityTypeLabel, kycStatusLabel, merchantIdentityLabel } from '@/lib/access/merchant-identity';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
+import { textSearch } from '@/lib/values/fold';
 import type { HubOutlet, MerchantRecord } from '@/services/access/merchants/merchant-records';
 import { type OverviewCounts, overviewCountLabel } from '@/services/organisation/overview-counts';
 import { useAuthStore } from '@/stores/auth-store';
@@ -61,8 +62,8 @@ function MerchantHome() {
   });
 
   const outlets = home?.outlets ?? [];
-  const wanted = query.trim().toLowerCase();
-  const shown = outlets.filter(({ name, storeCode }) => `${name} ${storeCode ?? ''}`.toLowerCase().includes(wanted));
+  const isFound = textSearch(query);
+  const shown = outlets.filter(({ name, storeCode }) => isFound(`${name} ${storeCode ?? ''}`));
   const invitations = shell?.pendingInvitations ?? 0;
   const isJoining = focus === 'invitations' || invitations > 0;
   const isWide = columns > 1;

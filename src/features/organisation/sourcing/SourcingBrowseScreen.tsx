@@ -4,6 +4,7 @@ import { FlatList, StyleSheet, View } from 'react-native';
 import { EmptyState, FilterBar, FilterChip, Sheet } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportScreenLayout } from '@/components/report';
+import { textSearch } from '@/lib/values/fold';
 import { useResponsive } from '@/theme/responsive';
 import { CartSheet } from './CartSheet';
 import { CompareRow } from './OfferRow';
@@ -16,10 +17,10 @@ import { showDeskToast } from './toast';
 const PURCHASES = '/merchant/sourcing/purchases';
 
 function findProducts(search: string, category: string | null): SourcingProduct[] {
-  const wanted = search.trim().toLowerCase();
+  const isFound = textSearch(search);
   return sampleProducts()
     .filter((product) => !category || product.category === category)
-    .filter(({ name, brand, barcode }) => `${name}\n${brand}\n${barcode}`.toLowerCase().includes(wanted));
+    .filter(({ name, brand, barcode }) => isFound(`${name}\n${brand}\n${barcode}`));
 }
 
 /** What wholesale sellers offer. A prototype: its sellers and prices are made up. */

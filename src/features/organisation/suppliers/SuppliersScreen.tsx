@@ -20,6 +20,7 @@ import { storeNamesFromRefs } from '@/lib/organisation/assigned-stores';
 import { supplierContactLine } from '@/lib/stock/supplier-import/plan';
 import { SUPPLIERS_NEW_HREF } from '@/lib/stock/suppliers';
 import { formatCount } from '@/lib/text/count';
+import { textSearch } from '@/lib/values/fold';
 import { listMerchantSuppliers, type MerchantSupplier } from '@/services/catalog/business-api-service';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { useThemeColor } from '@/theme/theme-store';
@@ -60,12 +61,10 @@ function Suppliers({ merchantId }: { merchantId: string }) {
   const reading = useServerData(`suppliers:${merchantId}`, () => listMerchantSuppliers(merchantId));
   const [search, setSearch] = useState('');
   const many = useManySuppliers(merchantId, reading.data, reading.retry);
-  const wanted = search.trim().toLowerCase();
+  const wanted = search.trim();
   const all = reading.data ?? [];
-  const hasNumber = phoneSearch(wanted);
-  const rows = all.filter(
-    (one) => `${one.name}\n${supplierContactLine(one)}`.toLowerCase().includes(wanted) || hasNumber(one.contact_phone),
-  );
+  const [hasText, hasNumber] = [textSearch(wanted), phoneSearch(wanted)];
+  const rows = all.filter((one) => hasText(`${one.name}\n${supplierContactLine(one)}`) || hasNumber(one.contact_phone));
   const openRow = useOpenRow({
     first: rows[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),

@@ -1,5 +1,6 @@
 import { jobLabel } from '@/lib/access/job-roles';
 import { phoneSearch } from '@/lib/customers/phone';
+import { textSearch } from '@/lib/values/fold';
 import type { TeamGroup } from './load-team';
 
 const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`;
@@ -26,13 +27,12 @@ export const shownName = ({ displayName, username, phone }: Person): string =>
 
 /** An outlet by its name stays whole; found by its people, it lists only those. */
 export function searchGroups(groups: readonly TeamGroup[], search: string): TeamGroup[] {
-  const wanted = search.trim().toLowerCase();
-  if (!wanted) return [...groups];
-  const hasNumber = phoneSearch(wanted);
+  if (!search.trim()) return [...groups];
+  const [hasText, hasNumber] = [textSearch(search), phoneSearch(search)];
   const isFound = ({ displayName, username, phone }: Person) =>
-    [displayName, username, phone].some((text) => text?.toLowerCase().includes(wanted)) || hasNumber(phone);
+    [displayName, username, phone].some(hasText) || hasNumber(phone);
   return groups.flatMap((group) => {
-    if (group.outlet.name.toLowerCase().includes(wanted)) return [group];
+    if (hasText(group.outlet.name)) return [group];
     const members = group.members.filter(isFound);
     const unassigned = group.unassigned.filter(isFound);
     return members.length + unassigned.length > 0 ? [{ ...group, members, unassigned }] : [];

@@ -11,6 +11,7 @@ import { useActiveMerchantId } from '@/components/organisation/use-active-mercha
 import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { formatCount } from '@/lib/text/count';
+import { textSearch } from '@/lib/values/fold';
 import {
   type LibraryWarehouse,
   loadWarehouseLibrary,
@@ -48,9 +49,9 @@ function Warehouses({ merchantId }: { merchantId: string }) {
     merged(await loadWarehouseLibrary(merchantId, (library) => later(merged(library)))),
   );
   const [search, setSearch] = useState('');
-  const wanted = search.trim().toLowerCase();
+  const wanted = search.trim();
   const all = reading.data?.warehouses ?? [];
-  const rows = all.filter(({ name, code }) => `${name}\n${code ?? ''}`.toLowerCase().includes(wanted));
+  const rows = all.filter(({ name, code }) => textSearch(wanted)(`${name}\n${code ?? ''}`));
   const openRow = useOpenRow({
     first: rows[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),

@@ -15,6 +15,7 @@ import { TILL_HOME_HREF } from '@/lib/landing/routes';
 import { NEEDS_MANAGER } from '@/lib/reports/catalog';
 import type { TillHubEntry } from '@/lib/reports/hub';
 import { reportSearchHaystack } from '@/lib/reports/merchant/library';
+import { textSearch } from '@/lib/values/fold';
 import { groupBy } from '@/lib/values/group-by';
 import { showPermissionDenied } from '@/stores/permission-denied-store';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
@@ -40,8 +41,7 @@ export function ReportHubScreen() {
 
   const domains = [...new Set(entries?.map((entry) => entry.domain))];
   const found = (entries ?? []).filter(
-    (entry) =>
-      (!domain || entry.domain === domain) && reportSearchHaystack(entry).includes(search.trim().toLowerCase()),
+    (entry) => (!domain || entry.domain === domain) && textSearch(search)(reportSearchHaystack(entry)),
   );
   const showAll = () => {
     setSearch('');

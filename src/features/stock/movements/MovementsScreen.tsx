@@ -15,6 +15,7 @@ import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { historyBalanceHeader, historyTotalsLabel, UNKNOWN } from '@/lib/stock/history/texts';
 import { MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
 import { countOf } from '@/lib/text/count';
+import { fold } from '@/lib/values/fold';
 import { reportExportService } from '@/services/documents';
 import { ListRow } from '../ListRow';
 import { StockloomScreen, useStockloom } from '../workspace';
@@ -60,7 +61,7 @@ function Movements({ address }: { address: MovementsAddress }) {
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const { productId, placeId, personId } = chosen.choices;
   const narrowing = [productId, placeId, personId].filter(Boolean).length;
-  const query = useDeferredValue(search).trim().toLowerCase();
+  const query = fold(useDeferredValue(search).trim());
   const rows = movements.rows?.filter(({ searchText }) => searchText.includes(query));
   // The address names a document without its type.
   const isDocument = (key: string | null) => (row: { id: string }) => row.id === key || row.id.endsWith(`:${key}`);

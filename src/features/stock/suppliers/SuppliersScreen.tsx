@@ -5,14 +5,15 @@ import { EmptyState, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import type { StockloomSupplier } from '@/lib/stock/workspace';
+import { textSearch } from '@/lib/values/fold';
 import { StockloomScreen, useStockloom, useStockloomStyles } from '../workspace';
 import { useNewSupplier } from './use-new-supplier';
 
 const TITLE = 'Suppliers';
 
 function filterSuppliersBySearch(suppliers: readonly StockloomSupplier[], query: string) {
-  const wanted = query.trim().toLowerCase();
-  return suppliers.filter(({ name, area }) => [name, area].some((text) => text.toLowerCase().includes(wanted)));
+  const isFound = textSearch(query);
+  return suppliers.filter(({ name, area }) => [name, area].some(isFound));
 }
 
 export function SuppliersScreen() {

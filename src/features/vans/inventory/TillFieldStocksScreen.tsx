@@ -11,6 +11,7 @@ import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { TeamOpsScreenLayout } from '@/components/team-ops';
 import { vanInventoryAssigneeLabel, vanInventoryRosterCard, vanStockCountsLabel } from '@/lib/field/van-inventory';
+import { textSearch } from '@/lib/values/fold';
 import { listFieldStock, type VanInventoryRow } from '@/services/stock/vans';
 import { useAuthStore } from '@/stores/auth-store';
 import { useMinWidth } from '@/theme/responsive';
@@ -143,8 +144,7 @@ function Vans() {
 
 function matches(row: VanInventoryRow, search: string): boolean {
   const { title, slug } = vanInventoryRosterCard(row);
-  const said = [title, slug, row.name, vanInventoryAssigneeLabel(row)].join(' ').toLowerCase();
-  return said.includes(search.trim().toLowerCase());
+  return textSearch(search)([title, slug, row.name, vanInventoryAssigneeLabel(row)].join(' '));
 }
 
 interface VanListProps {

@@ -1,3 +1,5 @@
+import { textSearch } from '@/lib/values/fold';
+
 export const PARTNER_KINDS = ['university', 'hotel', 'school', 'company', 'shop', 'other'] as const;
 
 export type PartnerKind = (typeof PARTNER_KINDS)[number];
@@ -79,8 +81,7 @@ export function filterPartnersByName<Partner extends { name: string }>(
   partners: readonly Partner[],
   query: string,
 ): readonly Partner[] {
-  const wanted = query.trim().toLowerCase();
-  return wanted ? partners.filter(({ name }) => name.toLowerCase().includes(wanted)) : partners;
+  return query.trim() ? partners.filter(({ name }) => textSearch(query)(name)) : partners;
 }
 
 /** The sale in the order history. */

@@ -2,6 +2,7 @@ import { phoneSearch } from '@/lib/customers/phone';
 import { matchesSaleOriginFilter, type SaleOriginFilter } from '@/lib/sales/sale-origin';
 import type { SalesRecord } from '@/lib/sales/sale-record';
 import { isCustomerPaymentRecord } from '@/lib/sales/transaction-metadata';
+import { fold } from '@/lib/values/fold';
 import { wordOf } from '@/lib/values/words';
 import { wasTakenAlong } from '../fulfillment-mode';
 import type { FulfillmentStage } from '../fulfillment-stages';
@@ -69,7 +70,7 @@ function passesPaymentFilter(order: QueueOrder, payment: string): boolean {
 }
 
 export function filterQueue(orders: readonly QueueOrder[], filters: QueueFilters, search: string): QueueOrder[] {
-  const text = search.trim().toLowerCase();
+  const text = fold(search.trim());
   const hasNumber = phoneSearch(text);
   return orders.filter(
     (order) =>

@@ -6,6 +6,7 @@ import { PARTLY_RETURNED_LABEL } from '@/lib/sales/sale-money';
 import { originFromVisitId, type SaleOrigin, saleOriginFilterLabel, saleOriginLabel } from '@/lib/sales/sale-origin';
 import type { SalesRecord } from '@/lib/sales/sale-record';
 import { isVoidStatus } from '@/lib/sales/void-rules';
+import { fold } from '@/lib/values/fold';
 import { wordOf } from '@/lib/values/words';
 import { orderMoneyFigures, type WithLinkedMoney } from '../linked-money';
 import { formatShortOrderReference } from '../order-texts';
@@ -95,7 +96,7 @@ export function queueOrderOf<Record extends SalesRecord>(
     staffName,
     owedCents,
     owedHint: owedCents === 0 ? null : partPaid && !owesRest ? `${PART_PAID_MONEY_LABEL} · ${owed}` : owed,
-    searchText: searched.join('\n').toLowerCase(),
+    searchText: fold(searched.join('\n')),
   };
 }
 

@@ -8,13 +8,13 @@ import {
   saleOriginFilterLabel,
   saleOriginLabel,
 } from '@/lib/sales/sale-origin';
+import { fold } from '@/lib/values/fold';
 import { groupBy } from '@/lib/values/group-by';
 import { formatShortOrderReference } from '../order-texts';
 import type { OrderReportRow } from './row';
 import { customerNameOf, formatReportMethodLabel, salespersonOf } from './wording';
 
-/** Prepared once for each row, so that a typed letter only compares. */
-export const searchTextOf = (row: OrderReportRow, timezone: string): string =>
+const searchedText = (row: OrderReportRow, timezone: string): string =>
   [
     row.id,
     formatShortOrderReference(row.id),
@@ -38,8 +38,10 @@ export const searchTextOf = (row: OrderReportRow, timezone: string): string =>
     ...row.items.map((item) => item.productName),
   ]
     .filter(Boolean)
-    .join(' ')
-    .toLowerCase();
+    .join(' ');
+
+/** Prepared once for each row, so that a typed letter only compares. */
+export const searchTextOf = (row: OrderReportRow, timezone: string): string => fold(searchedText(row, timezone));
 
 export type SearchableRow = OrderReportRow & { searchText: string };
 
@@ -71,7 +73,7 @@ export function filterReportRows<Row extends SearchableRow>(
   search: string,
 ): Row[] {
   // The short reference is written with a sign that the id hasn't.
-  const query = search.toLowerCase().replace(/^#/, '');
+  const query = fold(search).replace(/^#/, '');
   const hasNumber = phoneSearch(query);
   // Only whole: its digits hold nearly every short number, and many a receipt's.
   const isCode = barcodeMatcher(search);

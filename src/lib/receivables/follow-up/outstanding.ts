@@ -2,7 +2,8 @@ import { phoneSearch } from '@/lib/customers/phone';
 import { formatCurrency } from '@/lib/money';
 import { sumCents } from '@/lib/sales/cents';
 import { type FollowUpSale, paymentFollowUpDueCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
-import { trimmedText, wordOf } from '@/lib/values/words';
+import { rowSearch } from '@/lib/values/fold';
+import { trimmedText } from '@/lib/values/words';
 import type { PendingChequeItem } from '../cheque-list';
 
 // Who owes the outlet money, one line a customer.
@@ -17,16 +18,17 @@ export interface CustomerOutstandingRow {
   pendingCheques?: readonly PendingChequeItem[];
 }
 
-export function filterCustomerOutstandingRows<Row extends { customerId: string; name: string; phone?: string | null }>(
-  rows: readonly Row[],
-  search: string,
-): Row[] {
-  const wanted = wordOf(search);
-  const hasNumber = phoneSearch(search);
-  return rows.filter(
-    (row) =>
-      [row.name, row.phone, row.customerId].some((text) => wordOf(text).includes(wanted)) || hasNumber(row.phone),
-  );
+interface SearchedRow {
+  customerId: string;
+  name: string;
+  phone?: string | null;
+}
+
+const searchRows = rowSearch(({ name, phone, customerId }: SearchedRow) => [name, phone, customerId].join('\n'));
+
+export function filterCustomerOutstandingRows<Row extends SearchedRow>(rows: readonly Row[], search: string): Row[] {
+  const [hasText, hasNumber] = [searchRows(search), phoneSearch(search)];
+  return rows.filter((row) => hasText(row) || hasNumber(row.phone));
 }
 
 export const summarizeCustomerOutstandingRows = (rows: readonly { dueCents: number }[]) => ({

@@ -2,7 +2,7 @@ import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { csvMoney } from '@/lib/documents/csv';
 import { formatCurrency } from '@/lib/money';
 import { signedCents, sumCents } from '@/lib/sales/cents';
-import { wordOf } from '@/lib/values/words';
+import { textSearch } from '@/lib/values/fold';
 import { chequeStatus } from '../credit-balance';
 import { creditOrderCode } from '../ledger-texts';
 import { timeOf } from '../running-balance';
@@ -99,8 +99,8 @@ function passes(row: StatementRow, filter: StatementFilter): boolean {
 }
 
 export function filterStatementRows(rows: readonly StatementRow[], filter: StatementFilter, query: string) {
-  const wanted = wordOf(query);
+  const isFound = textSearch(query);
   const textOf = (row: StatementRow) =>
-    [row.title, row.notes, row.orderId, row.at, row.searchText, csvMoney(row.amountCents)].join(' ').toLowerCase();
-  return rows.filter((row) => passes(row, filter) && (!wanted || textOf(row).includes(wanted)));
+    [row.title, row.notes, row.orderId, row.at, row.searchText, csvMoney(row.amountCents)].join(' ');
+  return rows.filter((row) => passes(row, filter) && (!query.trim() || isFound(textOf(row))));
 }

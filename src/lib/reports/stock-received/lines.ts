@@ -2,6 +2,7 @@ import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { parseStoreInstant } from '@/lib/dates/store-instant';
 import { storeWallClock } from '@/lib/dates/store-timezone';
 import { addBaseQuantities, formatGroupedQuantity } from '@/lib/quantities/base';
+import { fold } from '@/lib/values/fold';
 import { groupBy } from '@/lib/values/group-by';
 import type { DayRange } from '../date-range-id';
 
@@ -70,7 +71,7 @@ export function toStockReceivedLine(row: StockReceivedRow) {
     lineCostCents: row.line_cost_cents,
     placeId: location.id || 'floor',
     placeType: location.location_type,
-    searchText: Object.values(searched).filter(Boolean).join(' ').toLowerCase(),
+    searchText: fold(Object.values(searched).filter(Boolean).join(' ')),
   };
 }
 
@@ -82,7 +83,7 @@ export const stockReceivedPlaces = (lines: Lines): { id: string; name: string }[
 
 /** Without `placeIds` every place passes; with an empty list none does. */
 export function filterStockReceived(lines: Lines, search: string, placeIds: readonly string[] | null): Lines {
-  const wanted = search.trim().toLowerCase();
+  const wanted = fold(search.trim());
   return lines.filter((line) => (!placeIds || placeIds.includes(line.placeId)) && line.searchText.includes(wanted));
 }
 

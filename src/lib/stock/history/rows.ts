@@ -1,4 +1,5 @@
 import { csvText } from '@/lib/documents/csv';
+import { fold } from '@/lib/values/fold';
 import {
   formatHistoryQty,
   historyBalanceLabel,
@@ -69,7 +70,7 @@ export function mapApiHistoryRow(row: StockHistoryApiRow) {
     detailWho: historyDetailWho(row),
     lines,
     placeBalances,
-    searchText: [...Object.values(labels), ...lines.map(({ name }) => name)].join(' ').toLowerCase(),
+    searchText: fold([...Object.values(labels), ...lines.map(({ name }) => name)].join(' ')),
   };
 }
 

@@ -1,4 +1,5 @@
 import { findProducts, searchTextOf } from '@/lib/catalog/product-search';
+import { fold } from '@/lib/values/fold';
 import { qtyAt } from './balances';
 import type { StockBalances, StockloomPlace, StockloomProduct, StockRecords } from './snapshot';
 import { emptyQtyByUom, flattenProductQtyByUom, type QtyByUom } from './units';
@@ -105,7 +106,7 @@ function openingTextOf(product: StockloomProduct): string {
   let text = searchTexts.get(product);
   if (text === undefined) {
     // On one line, as a unit typed whole is no code: "tin" means tinned tomatoes before all that is sold in tins.
-    text = searchTextOf(product) + product.uoms.map(({ label }) => label.toLowerCase()).join(' ');
+    text = searchTextOf(product) + product.uoms.map(({ label }) => fold(label)).join(' ');
     searchTexts.set(product, text);
   }
   return text;

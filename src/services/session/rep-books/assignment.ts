@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import type { SqlParams } from '@/db/driver/types';
 import { type AssignmentSource, destDisplayName, type RouteLeft } from '@/lib/rep-books/assignment';
+import { textSearch } from '@/lib/values/fold';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import {
   announceCustomerBook,
@@ -331,9 +332,7 @@ export function filterAssignmentCustomersBySearch(
   customers: readonly AssignmentCustomer[],
   query: string,
 ): readonly AssignmentCustomer[] {
-  const wanted = query.trim().toLowerCase();
-  if (!wanted) return customers;
-  return customers.filter(({ name, area, ownerName }) =>
-    [name, area ?? '', ownerName].some((text) => text.toLowerCase().includes(wanted)),
-  );
+  if (!query.trim()) return customers;
+  const isFound = textSearch(query);
+  return customers.filter(({ name, area, ownerName }) => [name, area, ownerName].some(isFound));
 }

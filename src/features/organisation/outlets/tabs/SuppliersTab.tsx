@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { DemoCard, DemoInput, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
 import { phoneSearch } from '@/lib/customers/phone';
+import { textSearch } from '@/lib/values/fold';
 import type { OutletEditor } from '../editor';
 import { CardGrid, GridCell, Hint, HubChip, NotRead, SetupLink } from '../fields';
 import { toggled } from './WarehousesTab';
@@ -39,11 +40,10 @@ export function SuppliersTab({ editor: { edited, set, isRead, reload, library } 
   }));
   const isOn = (id: string) => edited.supplierIds.includes(id);
   const on = suppliers.filter(({ id }) => isOn(id)).length;
-  const wanted = query.trim().toLowerCase();
-  const hasNumber = phoneSearch(wanted);
+  const [hasText, hasNumber] = [textSearch(query), phoneSearch(query)];
   const found = suppliers
     .filter(({ id }) => shown === 'all' || isOn(id) === (shown === 'on'))
-    .filter(({ name, contact, phone }) => `${name}\n${contact}`.toLowerCase().includes(wanted) || hasNumber(phone));
+    .filter(({ name, contact, phone }) => hasText(`${name}\n${contact}`) || hasNumber(phone));
   const off = found.filter(({ id }) => !isOn(id)).map(({ id }) => id);
   const onShown = found.filter(({ id }) => isOn(id)).map(({ id }) => id);
   const chip = (key: Shown, label: string) => (

@@ -18,6 +18,7 @@ import {
   reportLibraryEntries,
   reportSearchHaystack,
 } from '@/lib/reports/merchant/library';
+import { textSearch } from '@/lib/values/fold';
 import { useAuthStore } from '@/stores/auth-store';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -103,9 +104,9 @@ function Library({ merchantId, found, search, domain, onShowAll }: LibraryProps)
   const timezone = useStoreTimezone(catalog.outlets[0]?.store_id);
 
   const entries = reportLibraryEntries(reports, catalog.outlets.length);
-  const wanted = search.trim().toLowerCase();
+  const wanted = search.trim();
   const shown = entries.filter(
-    (entry) => (!domain || entry.domain === domain) && reportSearchHaystack(entry).includes(wanted),
+    (entry) => (!domain || entry.domain === domain) && textSearch(wanted)(reportSearchHaystack(entry)),
   );
   const open = (entry: ReportLibraryEntry) => {
     if (!entry.enabled) return;

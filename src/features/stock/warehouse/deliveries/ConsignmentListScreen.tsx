@@ -20,6 +20,7 @@ import { formatStoreDate } from '@/lib/dates/store-instant';
 import { STOCK_RECEIVED_ROUTE } from '@/lib/stock/inventory-paths';
 import { deliveryStatusLabel, isDeliveryPosted } from '@/lib/stock/receive';
 import { messageOr } from '@/lib/values/error-message';
+import { textSearch } from '@/lib/values/fold';
 import { type Consignment, STOCK_DOCUMENTS } from '@/services/stock/stock-documents';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { canReceiveStock } from '@/services/stock/workspace';
@@ -56,10 +57,10 @@ function Deliveries() {
   const [posting, alone] = useOneAtATime();
 
   const all = entries.data ?? [];
-  const wanted = search.trim().toLowerCase();
+  const wanted = search.trim();
   const shown = all
     .filter(chip.keeps)
-    .filter((entry) => `${entry.reference_number} ${entry.vendor_name}`.toLowerCase().includes(wanted));
+    .filter((entry) => textSearch(wanted)(`${entry.reference_number} ${entry.vendor_name}`));
   const openRow = useOpenRow({
     first: shown[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),

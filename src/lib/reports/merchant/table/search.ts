@@ -1,4 +1,5 @@
 import { phoneSearch } from '@/lib/customers/phone';
+import { textSearch } from '@/lib/values/fold';
 import { isNumericReportKey, type ReportRow, reportCellText } from './cells';
 import { type ReportColumn, reportColumnsOf } from './columns';
 import { filterVisitCollectionsBySearch, toPatternRow } from './visit-collections';
@@ -9,14 +10,13 @@ export function reportRowFinder(
   typed: string,
   currency?: string | null,
 ): (row: ReportRow) => boolean {
-  const wanted = typed.trim().toLowerCase();
-  const hasNumber = phoneSearch(wanted);
+  const [hasText, hasNumber] = [textSearch(typed), phoneSearch(typed)];
   const words = columns.filter(({ key }) => !isNumericReportKey(key));
   return (row) =>
-    !wanted ||
+    !typed.trim() ||
     words.some(({ key }) => {
-      const text = reportCellText(row, key, currency).toLowerCase();
-      return text.includes(wanted) || (key === 'phone' && hasNumber(text));
+      const text = reportCellText(row, key, currency);
+      return hasText(text) || (key === 'phone' && hasNumber(text));
     });
 }
 

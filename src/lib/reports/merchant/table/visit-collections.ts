@@ -3,6 +3,7 @@ import { parseStoreInstant } from '@/lib/dates/store-instant';
 import { type CollectionTender, collectionTender, isVisitStampedCollection } from '@/lib/field/collections';
 import { sumCents } from '@/lib/sales/cents';
 import { normalizeVisitId } from '@/lib/sales/sale-origin';
+import { textSearch } from '@/lib/values/fold';
 import { wordOf } from '@/lib/values/words';
 
 // Money that sales reps took on their visits, as its report lists it.
@@ -115,15 +116,14 @@ const searchedText = (row: VisitCollectionRow): string =>
     row.recorded_at,
   ]
     .map((text) => text ?? '')
-    .join(' ')
-    .toLowerCase();
+    .join(' ');
 
 export function filterVisitCollectionsBySearch(
   rows: readonly VisitCollectionRow[],
   query: string,
 ): VisitCollectionRow[] {
-  const wanted = query.trim().toLowerCase();
-  return rows.filter((row) => !wanted || searchedText(row).includes(wanted));
+  const isFound = textSearch(query);
+  return rows.filter((row) => isFound(searchedText(row)));
 }
 
 /** A cheque counts once it is cleared: one that bounced brought nothing. */
