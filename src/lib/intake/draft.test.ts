@@ -148,6 +148,13 @@ test.each<[string, Partial<BulkProductRow>, Partial<CatalogKey>, object | undefi
   ],
   ['a carton of which the list tells no count', { uom: 'ctn' }, { packFactor: 24 }, { by: 'name' }],
   ['a product that only the server has', { packaging: pack('24 TINS') }, { packFactor: null }, { by: 'name' }],
+  ['“Oeufs de cane” as “Œufs de cane”', { name: 'Oeufs de cane' }, { name: 'Œufs de cane' }, { by: 'name' }],
+  [
+    '“Nkati?”, as a spreadsheet saves “Nkatiɛ”,',
+    { name: 'Nkati? 10 pieces', packaging: pack('10 PIECES', { source: 'name' }) },
+    { name: 'Nkatiɛ 10 pieces', packFactor: 60 },
+    { by: 'name' },
+  ],
 ])('finds %s in the catalog', (_, changes, known, match) => {
   const checked = row(changes);
   const found = matchCatalog([checked], [key(known)], { catalogId: 'main' }).get(checked.id);
