@@ -128,7 +128,11 @@ export const FIELDS = [
     names: words('unit_quantity loose_stock loose loose_pcs loose_pieces loose_items loose_qty'),
   },
   { field: 'brand', label: 'Brand', names: words('brand brand_name make marque') },
-  { field: 'size', label: 'Size', names: words('size item_size weight net_weight volume strength dosage') },
+  {
+    field: 'size',
+    label: 'Size',
+    names: words('size item_size weight net_weight volume strength strength_size dosage_strength dosage dose'),
+  },
   {
     field: 'kind',
     label: 'Colour or kind',

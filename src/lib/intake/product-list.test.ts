@@ -334,6 +334,11 @@ test.each(['Unité de mesure', 'Unit Name', 'Base Unit'])('beef is sold by the k
   expect(rows).toMatchObject([{ price: '80', uom: 'Kg' }]);
 });
 
+test.each(['Strength/Size', 'Dose', 'Dosage Strength'])('what stands below “%s” joins a medicine’s name', (heading) => {
+  const { rows } = read(`Medicine,${heading},Unité,Price\nIbuprofen,400mg,Unité,40`);
+  expect(rows).toMatchObject([{ name: 'Ibuprofen 400mg', uom: 'Unit' }]);
+});
+
 test.each(['Pack size,25kg', 'Colisage,25', 'Weight,25kg', 'Sales UOM,bag', 'Price per bag,350'])(
   'a bag’s price is no kilogram’s, whatever its base unit is: %s',
   (column) => {

@@ -24,7 +24,7 @@ export const COUNT_NOUNS: Record<string, readonly string[]> = {
   Crate: ['crate', 'crates', 'casier', 'casiers'],
   Dozen: ['dozen', 'dozens', 'doz', 'dz', 'douzaine', 'douzaines'],
   Sack: ['sack', 'sacks'],
-  Unit: ['unit', 'units'],
+  Unit: ['unit', 'units', 'unite', 'unites', 'unité', 'unités'],
   Tablet: ['tab', 'tabs', 'tablet', 'tablets'],
   Capsule: ['capsule', 'capsules'],
 };
