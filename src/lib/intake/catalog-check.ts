@@ -76,6 +76,10 @@ export function nameKeysOf(row: BulkProductRow): string[] {
   return distinct;
 }
 
+/** Without this "Oeufs" would be its neighbour "Œufs" in a catalog that has both. */
+const isWrittenSo = (row: BulkProductRow, name: string | null): boolean =>
+  [intakeNameKey(name), intakeWordsKey(name)].some((key) => nameKeysOf(row).includes(key));
+
 interface CatalogIndex {
   byBarcode: Map<string, CatalogKey>;
   bySku: Map<string, CatalogKey>;
@@ -150,10 +154,11 @@ export function matchCatalog(
     const namesakes = nameKeysOf(row).flatMap((key) => byName.get(key) ?? []);
     if (!namesakes.length) continue;
     const factor = namesNoUnit(row) || isSoldWhole(row) ? null : outerPackFactor(row);
-    const named = namesakes.find(
+    const alike = namesakes.filter(
       ({ name, packFactor }) =>
         packFactor === null || factor === null || packFactor === factor || isPackOfName(row, name),
     );
+    const named = alike.find(({ name }) => isWrittenSo(row, name)) ?? alike[0];
     if (named) matches.set(row.id, { productId: named.id, name: named.name ?? '', by: 'name' });
   }
   return matches;

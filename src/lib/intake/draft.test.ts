@@ -162,6 +162,11 @@ test.each<[string, Partial<BulkProductRow>, Partial<CatalogKey>, object | undefi
   else expect(found).toBeUndefined();
 });
 
+test('“Oeufs” is itself where the catalog has “Œufs” too', () => {
+  const [eggs, keys] = [row({ name: 'Oeufs' }), ['Œufs', 'Oeufs'].map((name) => key({ id: name, name }))];
+  expect(matchCatalog([eggs], keys, { catalogId: 'main' }).get(eggs.id)?.productId).toBe('Oeufs');
+});
+
 test('a choice to import a matched row lasts as long as the product is the same', () => {
   const check = (id: string) => ({
     keys: [key({ id, name: 'Milo tin', sku: 'K7' })],
