@@ -247,7 +247,7 @@ export interface HeadingUnit {
 }
 
 const SMALL_WORDS = ['per', 'of', 'in', 'a', 'the', 'for', 'by', 'is', 'par', 'du', 'de', 'd', 'la', 'le', 'l'];
-const EACH = ['unit', 'units', 'each', 'single', 'pce', 'unite'];
+const EACH = ['unit', 'units', 'each', 'single', 'pce', 'unite', 'unites'];
 /** What a heading may count: "Carton Qty", "No. of pcs per ctn". */
 const COUNTING = words(
   'qty quantity no number count size contents content items item pack packing qte quantite nb nbre nombre',

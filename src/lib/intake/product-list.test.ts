@@ -334,6 +334,11 @@ test.each(['Unité de mesure', 'Unit Name', 'Base Unit'])('beef is sold by the k
   expect(rows).toMatchObject([{ price: '80', uom: 'Kg' }]);
 });
 
+test.each(['Units per carton', 'Unités par carton'])('“%s” are pieces', (heading) => {
+  const [row] = read(`Item,${heading},Carton price,Price\nSoap,24,240,11`).rows;
+  expect(row && rowPackaging(row).levels.map(({ name }) => name)).toEqual(['Carton', 'Piece']);
+});
+
 test.each(['Strength/Size', 'Dose', 'Dosage Strength'])('what stands below “%s” joins a medicine’s name', (heading) => {
   const { rows } = read(`Medicine,${heading},Unité,Price\nIbuprofen,400mg,Unité,40`);
   expect(rows).toMatchObject([{ name: 'Ibuprofen 400mg', uom: 'Unit' }]);
