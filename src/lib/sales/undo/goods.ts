@@ -43,13 +43,20 @@ export function spreadCents(cents: number, weights: readonly number[], currencyC
 const undoValueCents = (line: UndoSaleLine, quantity: number, currencyCode?: string | null): number =>
   nextShareCents(line.valueCents, line.quantity, line.alreadyReturnedQuantity, quantity, currencyCode);
 
-/** For show: on a sale that is half paid, half of what the goods were sold for. */
+/** For show: on a sale that is half paid, half of what the goods were sold for. What came is paid before what never did. */
 export function paidUndoCents(line: UndoSaleLine, quantity: number, sale: UndoSaleInput): number {
   const value = undoValueCents(line, quantity, sale.currencyCode);
   const paid = wholeCents(sale.amountPaidCents) + wholeCents(sale.storeCreditCents);
   // Goods that came back unpaid are asked for no more.
   const asked = paid + openDebtCents(sale);
-  return asked > 0 ? nextShareCents(value, asked, 0, paid, sale.currencyCode) : value;
+  if (asked <= 0) return value;
+  const missing = sumCents(sale.lines, (one) =>
+    one.notSupplied ? undoValueCents(one, remainingOf(one), sale.currencyCode) : 0,
+  );
+  const came = asked - missing;
+  return line.notSupplied
+    ? nextShareCents(value, missing, 0, wholeCents(paid - came), sale.currencyCode)
+    : nextShareCents(value, came, 0, paid, sale.currencyCode);
 }
 
 export const sellableUndoPlaces = (places: readonly UndoPlace[]): UndoPlace[] =>

@@ -83,11 +83,19 @@ function planOf(sale: UndoSaleInput, answers: UndoAnswers) {
 /** 0.17 of a carton of 12 would put 2.04 pieces on the shelf. */
 function quantityProblemOf(line: UndoSaleLine, quantity: number): string | null {
   const [left, pieces] = [remainingOf(line), line.piecesInOne];
-  if (quantity > left + 1e-9) return `You can return ${left}. That is what is left.`;
+  const inPack = (count: number, size: number) =>
+    `For ${count} of the ${size} in one ${line.uomLabel ?? 'pack'}, type ${roundBaseQuantity(count / size)}.`;
+  if (quantity > left + 1e-9) {
+    const tooMany = `You can return ${left}. That is what is left.`;
+    // Three bottles of a pack, counted as they stand there.
+    const mayBePieces = pieces && Number.isInteger(quantity) && quantity <= pieces;
+    return mayBePieces && roundBaseQuantity(quantity / pieces) <= left
+      ? `${tooMany} ${inPack(quantity, pieces)}`
+      : tooMany;
+  }
   if (!pieces || quantity === left || Number.isInteger(inBaseUnits(quantity, pieces))) return null;
   if (pieces === 1) return 'Only whole ones can come back.';
-  const count = Math.max(1, Math.round(quantity * pieces));
-  return `For ${count} of the ${pieces} in one ${line.uomLabel ?? 'pack'}, type ${roundBaseQuantity(count / pieces)}.`;
+  return inPack(Math.max(1, Math.round(quantity * pieces)), pieces);
 }
 
 export function undoStep2(sale: UndoSaleInput, answers: UndoAnswers) {

@@ -5,6 +5,7 @@ import { ADDED_TO_CREDIT_NOTE } from '@/lib/receivables/payment-notes';
 import type { UndoApproval } from '@/lib/sales/undo/preview';
 import { UNDO_REASONS, type UndoCondition, type UndoOptionId, type UndoSaleInput } from '@/lib/sales/undo/sale';
 import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2 } from '@/lib/sales/undo/steps';
+import { commitShortPick } from '@/services/orders/short-pick';
 import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -95,6 +96,9 @@ describe('a return', () => {
     expect(await readCocoaStock()).toBe(0);
     const sale = await open(saleId);
     expect(undoStep2(sale, tins(sale, 0.17)).qtyError).toBe('For 2 of the 12 in one pack, type 0.1667.');
+    // Three pieces, typed as they lie on the counter.
+    expect(undoStep2(sale, tins(sale, 3)).qtyError).toMatch(/left\. For 3 of the 12 in one pack, type 0\.25\.$/);
+    expect(undoStep2(sale, tins(sale, 13)).qtyError).toMatch(/left\.$/);
     await expect(undo(saleId, 0.17)).rejects.toThrow();
     await undo(saleId, 0.0833, { refundMethod: 'cash' });
     expect(await readCocoaStock()).toBe(1);
@@ -240,6 +244,20 @@ it('goes on once a part payment that was taken without a line has been sent', as
   await runSyncCycle('manual');
   await postUndoSale(storeId, { undoId: newId(), sale, answers: tins(sale, 1), approval: MANAGER });
   expect(await readDebts()).toEqual([1000]);
+});
+
+it.each([
+  ['a deposit', 1000, [1000, 0]],
+  ['all that came', 2000, [2000, 0]],
+  ['all of it', 4000, [2000, 2000]],
+])('says what was paid for the half of an order that came, and for the other: %s', async (_, salePaidCents, paid) => {
+  const part = salePaidCents < 4000 && { isPartial: true, salePaidCents };
+  const saleId = await sell(cocoaFor(4000, 'cash', salePaidCents, { ...LATER, ...part }));
+  const [item] = await readRows(`SELECT id FROM sale_items WHERE sale_id = '${saleId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+  const { items } = undoStep2(await open(saleId), { option: 'return_everything', picks: [] });
+  expect(items.map(({ paidValueCents }) => paidValueCents)).toEqual(paid);
 });
 
 it.each([
