@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useLocalData } from '@/components/data';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { RadioRow } from '@/components/kit/RadioRow';
+import { showAlert } from '@/components/overlays/alerts';
 import { StepActions } from '@/components/payments/StepActions';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { newId } from '@/lib/ids';
@@ -9,8 +10,22 @@ import { formatCurrency } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { enteredQuantity } from '@/lib/quantities/entry';
 import { UNDO_NEEDS_ONLINE, type UndoApproval, type UndoResult, undoStep5, undoStep6 } from '@/lib/sales/undo/preview';
-import { isWalkInUndo, type UndoOptionId, type UndoRefundMethod, type UndoSaleInput } from '@/lib/sales/undo/sale';
-import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2, undoStep3 } from '@/lib/sales/undo/steps';
+import {
+  conditionOf,
+  isWalkInUndo,
+  type UndoCondition,
+  type UndoOptionId,
+  type UndoRefundMethod,
+  type UndoSaleInput,
+} from '@/lib/sales/undo/sale';
+import {
+  allComesBackGood,
+  type UndoAnswers,
+  undoSaleChoice,
+  undoStep1,
+  undoStep2,
+  undoStep3,
+} from '@/lib/sales/undo/steps';
 import { messageOr } from '@/lib/values/error-message';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
 import { loadUndoSaleScreenInput, postUndoSale, readUndoRefusal } from '@/services/sales/undo';
@@ -50,6 +65,8 @@ export function UndoSaleWizard(props: UndoSaleWizardProps) {
   const [step, setStep] = useState(begunWith ? 2 : 1);
   const [option, setOption] = useState(begunWith);
   const [lines, setLines] = useState<Record<string, LineAnswer>>({});
+  /** The same, where nobody has touched them since they were written off for the reason. */
+  const [writtenOff, setWrittenOff] = useState<typeof lines | null>(null);
   const [refundMethod, setRefundMethod] = useState<UndoRefundMethod | null>(null);
   const [drawerUserId, setDrawerUserId] = useState<string | null>(null);
   const [reason, setReason] = useState(begunWith === 'refund_unsupplied' ? NOT_SUPPLIED : NO_REASON);
@@ -166,6 +183,31 @@ export function UndoSaleWizard(props: UndoSaleWizardProps) {
     );
   }
 
+  const markAll = (condition: UndoCondition) => {
+    const marked = choice.lines.map(({ lineId }) => [lineId, { ...UNANSWERED, ...lines[lineId], condition }]);
+    const all = { ...lines, ...Object.fromEntries(marked) };
+    setLines(all);
+    setWrittenOff(condition === 'sellable' ? null : all);
+    setApproval(null);
+  };
+  const chooseReason = (chosen: ReasonAnswer) => {
+    const condition = conditionOf(chosen.reasonCode);
+    const isOther = chosen.reasonCode !== reason.reasonCode;
+    if (isOther && lines === writtenOff) markAll(condition);
+    else if (isOther && condition !== 'sellable' && allComesBackGood(choice)) {
+      setReason({ ...chosen, reasonCode: null });
+      const writeOff = () => {
+        markAll(condition);
+        setReason(chosen);
+      };
+      return showAlert('Can these goods be sold again?', undefined, [
+        { text: 'No, write them off', onPress: writeOff },
+        { text: 'Yes, sell them again', onPress: () => setReason(chosen) },
+        { text: 'Cancel', style: 'cancel' },
+      ]);
+    }
+    setReason(chosen);
+  };
   if (step === 4 || !choice.reason.canKeep) {
     return (
       <WizardFrame {...frame} title={choice.reason.title} footer={onward(choice.reason.canKeep)}>
@@ -174,7 +216,7 @@ export function UndoSaleWizard(props: UndoSaleWizardProps) {
           view={choice.reason}
           answer={reason}
           approval={approval}
-          onChange={setReason}
+          onChange={chooseReason}
           onApproved={(accepted) => {
             setApproval(accepted);
             setStep((at) => (at === 4 ? 5 : at));

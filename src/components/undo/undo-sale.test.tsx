@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, screen } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
+import { answerSheet, registerActionSheet } from '@/components/overlays/alerts';
 import { renderOnDevice } from '@/components/testing';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
@@ -105,4 +106,29 @@ it.each([
   renderOnDevice(<UndoSale saleId={saleId} storeId={storeId} onClose={() => {}} />);
   await screen.findByText('Return everything');
   expect(screen.queryAllByText(UNDO_REASONS.shiftClosed)).toHaveLength(refused);
+});
+
+it.each([
+  ['No, write them off', /^Writing off damaged or expired goods needs the owner/],
+  ['Yes, sell them again', /^A manager enters their PIN/],
+])('puts goods that come back as damaged on sale only where somebody says so: %s', async (answer, approval) => {
+  onTestFinished(
+    registerActionSheet((sheet) => {
+      const button = sheet?.buttons.find(({ text }) => text === answer);
+      if (sheet && button) queueMicrotask(() => answerSheet(sheet, button));
+    }),
+  );
+  await openUndo(await sell(cocoaFor(1200, 'cash')));
+  fireEvent.click(await screen.findByText('Return everything'));
+  for (const title of ['Money', 'Reason']) {
+    fireEvent.click(await screen.findByRole('button', { name: 'Next' }));
+    await screen.findByRole('heading', { name: title });
+  }
+  fireEvent.click(screen.getByText('Damaged'));
+  await screen.findByRole('radio', { name: /^Damaged/, checked: true });
+  screen.getByText(approval);
+  // Another reason writes nothing off.
+  fireEvent.click(screen.getByText('Damaged'));
+  fireEvent.click(screen.getByText('Wrong item'));
+  screen.getByText(/^A manager enters their PIN/);
 });

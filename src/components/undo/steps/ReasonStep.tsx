@@ -32,7 +32,7 @@ export function ReasonStep({ storeId, view, answer, approval, onChange, onApprov
   const [isListOpen, setIsListOpen] = useState(answer.reasonCode === null);
   const asksPin = view.pinRole !== null && !view.pinSatisfied;
   // The keypad needs the room of the reasons that weren't chosen.
-  const isFolded = asksPin && !isListOpen;
+  const isFolded = asksPin && !isListOpen && answer.reasonCode !== null;
   // Said before this page opened: it needs no field until somebody changes it.
   const [saidBefore] = useState(answer.otherText);
   const isSaid = isFolded && answer.reasonCode === 'other' && saidBefore !== '' && answer.otherText === saidBefore;

@@ -227,3 +227,7 @@ export function undoSaleChoice(sale: UndoSaleInput, answers: UndoAnswers, pin?: 
 }
 
 export type UndoChoice = NonNullable<ReturnType<typeof undoSaleChoice>>;
+
+/** Nothing of it is written off. What was never supplied doesn't come back. */
+export const allComesBackGood = ({ skipsItemStep, lines }: UndoChoice): boolean =>
+  !skipsItemStep && lines.some(({ notSupplied }) => !notSupplied) && lines.every(({ sellable }) => sellable);
