@@ -19,6 +19,7 @@ import {
 import {
   type Ask,
   askAbout,
+  askedOf,
   callOff,
   describeCharge,
   giveBackText,
@@ -100,7 +101,7 @@ async function recordPaidWallet(
 ): Promise<TenderOutcome> {
   const { sale = current, paymentRef = '', phone = '' } = charge;
   const amountCents = storeCreditPlan(sale, 'mobile_money').tenderCents;
-  if (!(await settleCharge(charge))) return paidTwice(amountCents, sale, saleId);
+  if (!(await settleCharge(charge))) return paidTwice(amountCents, sale, saleId, askedOf(charge));
   return soldByWallet(sale, { saleId, paymentRef, amountCents, storeFundsStatus: 'in_escrow', phone });
 }
 
@@ -110,9 +111,14 @@ export async function walletSaleOf(sale: CheckoutSale): Promise<CheckoutSale> {
   return (charge?.wasSent && charge.sale) || sale;
 }
 
-const paidTwice = (cents: number, { currency }: CheckoutSale, secondSaleId: string | null): TenderOutcome => ({
+const paidTwice = (
+  cents: number,
+  { currency }: CheckoutSale,
+  secondSaleId: string | null,
+  asked = '',
+): TenderOutcome => ({
   kind: 'cart-paid',
-  message: `And now ${formatCheckoutMoney(cents, currency)} has come in for it a second time. ${giveBackText(secondSaleId)}`,
+  message: `And now ${formatCheckoutMoney(cents, currency)}${asked} has come in for it a second time. ${giveBackText(secondSaleId)}`,
 });
 
 export async function takeCard(sale: CheckoutSale, email: string, ask: Ask): Promise<TenderOutcome> {

@@ -175,17 +175,29 @@ it.each([
   },
 );
 
-it('names the sale to return where a wallet pays after all for which cash was taken on a poor line', async () => {
+it.each([
+  ['who waits for it', false],
+  ['whoever is at the till later, with its number', true],
+])('names the sale to return where a wallet pays after cash was taken on a poor line: to %s', async (_, isLeft) => {
   const sale = await saleTo(0);
   const wallet = { storeId, amountCents: 9000, items: sale.items, cart: sale };
   const prompt = new WalletPrompt({ sale: wallet, onPaid: vi.fn(), onCancel: vi.fn() }, '0244123456');
-  onTestFinished(prompt.show());
+  const leave = prompt.show();
+  onTestFinished(leave);
   await prompt.checkWallet();
   await prompt.promptCustomer();
   server().faults.next(/cancel$/, { kind: 'no-answer' });
   await takeTender(sale, cash(sale, 9000), says(true));
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + (isLeft ? 600_000 : 5000) });
   onTestFinished(() => void vi.useRealTimers());
+  if (isLeft) {
+    leave();
+    await followUpCharges(storeId);
+    const [notice] = useNoticeStore.getState().notices;
+    if (notice) answerNotice(notice);
+    expect(notice?.message).toContain(', asked of 0244123456, has arrived');
+    return expect(await salesToReturn(notice?.message)).toEqual(['mobile_money']);
+  }
   const { getState } = prompt.state;
   await vi.waitFor(() => prompt.check().then(() => expect(getState().stage).toBe('review')));
   expect(await salesToReturn(getState().message)).toEqual(['mobile_money']);

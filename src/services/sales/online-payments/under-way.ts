@@ -80,6 +80,9 @@ export async function describeCharge({ storeId, amountCents, at, method }: KeptC
   return `${amount} by ${methodName(method, 'step').toLowerCase()} (${formatStoreDate(at, timezone)})`;
 }
 
+/** Whose wallet: the customer may have left. A card has none. */
+export const askedOf = ({ phone }: KeptCharge): string => (phone ? `, asked of ${phone},` : '');
+
 /** For whoever hears of a cart that was paid twice. Not everybody may return a sale. */
 export function giveBackText(secondSaleId: string | null | undefined): string {
   const way = secondSaleId
@@ -111,7 +114,7 @@ export async function readChargesAbout(paid: PaidFor): Promise<KeptCharge[]> {
 
 export const stillOpenQuestion = (charge: KeptCharge, what: string): Question => ({
   title: charge.method === 'card' ? 'The card can still be charged' : 'Mobile money may still be paid',
-  message: `${what}${charge.phone ? `, asked of ${charge.phone},` : ''} has no answer yet. If the customer pays it as well, they pay twice.`,
+  message: `${what}${askedOf(charge)} has no answer yet. If the customer pays it as well, they pay twice.`,
   confirmText: 'Charge anyway',
   cancelText: 'Cancel',
 });
@@ -176,7 +179,7 @@ async function endCharge(
     };
   return {
     title: 'Paid twice',
-    message: `${what} has arrived, for a cart that had been paid already. ${giveBackText(saleIdOf({ data }))}`,
+    message: `${what}${askedOf(charge)} has arrived, for a cart that had been paid already. ${giveBackText(saleIdOf({ data }))}`,
   };
 }
 
