@@ -48,7 +48,9 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
 
   function on(ticket: FulfilmentTicket) {
     const entries = entriesById[ticket.id] ?? NO_ENTRIES;
-    const { tender, feeTaken = isPaidAtTheDoor(ticket.fulfillmentStatus, ticket.paymentMethod) } = entries;
+    const { tender } = entries;
+    const isFeeInCash = tender === 'cash' && isPaidAtTheDoor(ticket.fulfillmentStatus, ticket.paymentMethod);
+    const { feeTaken = isFeeInCash } = entries;
     // The customer's phone is asked for the goods alone.
     const isPrompted = tender === 'mobile_money' && ticket.money.kind === 'owing' && ticket.money.origin === 'pos';
     const { deliveryFeeCents } = ticket.charges;
