@@ -9,7 +9,7 @@ import { SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 
 const COUNTS =
-  'Counts every sale that wasn’t voided, paid or not. A return is credited to the day of its sale; the day close takes it off the day it came back. What was ordered, not supplied and not paid is credited too.';
+  'Counts every sale that wasn’t voided, paid or not. A return is credited to the day of its sale, even if that month has been filed; the day close takes it off the day it came back. What was ordered, not supplied and not paid is credited too.';
 const SPLIT = 'Levies of one rate may differ a little, as what is left over of each sale goes to one of them.';
 
 export function TaxReportScreen() {

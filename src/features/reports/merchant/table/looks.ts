@@ -79,7 +79,8 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
   },
   tax_report: {
     ...placed('Outlets'),
-    counts: 'A return takes its share off the tax of the sale that it belongs to.',
+    counts:
+      'A return takes its share off the tax of its sale, on the day of that sale, even if that month has been filed.',
   },
   institution_book: {
     ...placed('Institutions'),
