@@ -88,8 +88,8 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
           style={[styles.total, { color: colors.neutralStrong }]}
         />
         <Hint>
-          What you took since {formatStoreDateTime(summary.periodStart, timezone)}, less refunds and without delivery
-          fees.
+          Only what you took yourself since {formatStoreDateTime(summary.periodStart, timezone)}, less refunds and
+          without delivery fees.
           {summary.isFromDevice ? ' Worked out on this device.' : ''}
           {summary.openingFloatCents === null
             ? ' Count without the change money you started with.'

@@ -22,7 +22,7 @@ it('says that no cash is waiting only where nobody has any, also among those who
   const saleId = await sell(cocoaFor(154_189, 'cash'));
   await runSyncCycle('manual');
   const open = renderOnDevice(<StaffCashUpsScreen />);
-  await screen.findByText('Not counted: no End shift');
+  await screen.findByText('Held by people without End shift');
   expect(screen.queryByText('No cash is waiting to be counted.')).toBeNull();
   open.unmount();
   await voidTransaction(saleId);

@@ -50,7 +50,7 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
   const { notCashedUp = [], heldByOthers = [], olderCash = [] } = summary ?? {};
   const groups = [
     { title: 'Still to cash up', sellers: notCashedUp, word: 'Since' },
-    { title: 'Not counted: no End shift', sellers: heldByOthers, word: 'Since' },
+    { title: 'Held by people without End shift', sellers: heldByOthers, word: 'Since' },
     { title: 'Older cash that was never counted', sellers: olderCash, word: 'From before' },
   ].filter(({ sellers }) => sellers.length > 0);
   const uncounted = (
