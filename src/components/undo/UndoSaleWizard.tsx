@@ -13,7 +13,6 @@ import { UNDO_NEEDS_ONLINE, type UndoApproval, type UndoResult, undoStep5, undoS
 import {
   conditionOf,
   isWalkInUndo,
-  type UndoCondition,
   type UndoOptionId,
   type UndoRefundMethod,
   type UndoSaleInput,
@@ -65,8 +64,6 @@ export function UndoSaleWizard(props: UndoSaleWizardProps) {
   const [step, setStep] = useState(begunWith ? 2 : 1);
   const [option, setOption] = useState(begunWith);
   const [lines, setLines] = useState<Record<string, LineAnswer>>({});
-  /** The same, where nobody has touched them since they were written off for the reason. */
-  const [writtenOff, setWrittenOff] = useState<typeof lines | null>(null);
   const [refundMethod, setRefundMethod] = useState<UndoRefundMethod | null>(null);
   const [drawerUserId, setDrawerUserId] = useState<string | null>(null);
   const [reason, setReason] = useState(begunWith === 'refund_unsupplied' ? NOT_SUPPLIED : NO_REASON);
@@ -183,30 +180,22 @@ export function UndoSaleWizard(props: UndoSaleWizardProps) {
     );
   }
 
-  const markAll = (condition: UndoCondition) => {
-    const marked = choice.lines.map(({ lineId }) => [lineId, { ...UNANSWERED, ...lines[lineId], condition }]);
-    const all = { ...lines, ...Object.fromEntries(marked) };
-    setLines(all);
-    setWrittenOff(condition === 'sellable' ? null : all);
-    setApproval(null);
-  };
   const chooseReason = (chosen: ReasonAnswer) => {
     const condition = conditionOf(chosen.reasonCode);
     const isOther = chosen.reasonCode !== reason.reasonCode;
-    if (isOther && lines === writtenOff) markAll(condition);
-    else if (isOther && condition !== 'sellable' && allComesBackGood(choice)) {
-      setReason({ ...chosen, reasonCode: null });
-      const writeOff = () => {
-        markAll(condition);
-        setReason(chosen);
-      };
-      return showAlert('Can these goods be sold again?', undefined, [
-        { text: 'No, write them off', onPress: writeOff },
-        { text: 'Yes, sell them again', onPress: () => setReason(chosen) },
-        { text: 'Cancel', style: 'cancel' },
-      ]);
-    }
-    setReason(chosen);
+    if (!isOther || condition === 'sellable' || !allComesBackGood(choice)) return setReason(chosen);
+    const writeOff = () => {
+      const marked = choice.lines.map(({ lineId }) => [lineId, { ...UNANSWERED, ...lines[lineId], condition }]);
+      setLines({ ...lines, ...Object.fromEntries(marked) });
+      setApproval(null);
+      setReason(chosen);
+    };
+    setReason({ ...chosen, reasonCode: null });
+    showAlert('Can these goods be sold again?', undefined, [
+      { text: 'No, write them off', onPress: writeOff },
+      { text: 'Yes, sell them again', onPress: () => setReason(chosen) },
+      { text: 'Cancel', style: 'cancel' },
+    ]);
   };
   if (step === 4 || !choice.reason.canKeep) {
     return (

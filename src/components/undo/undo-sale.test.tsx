@@ -127,8 +127,8 @@ it.each([
   fireEvent.click(screen.getByText('Damaged'));
   await screen.findByRole('radio', { name: /^Damaged/, checked: true });
   screen.getByText(approval);
-  // Another reason writes nothing off.
+  // Another reason makes nothing good again.
   fireEvent.click(screen.getByText('Damaged'));
   fireEvent.click(screen.getByText('Wrong item'));
-  screen.getByText(/^A manager enters their PIN/);
+  screen.getByText(approval);
 });
