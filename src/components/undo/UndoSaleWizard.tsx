@@ -139,7 +139,8 @@ export function UndoSaleWizard(props: UndoSaleWizardProps) {
             onPress={() => {
               setOption(id);
               if (id === 'refund_unsupplied' && !reason.reasonCode) setReason(NOT_SUPPLIED);
-              if (id !== 'refund_unsupplied' && reason === NOT_SUPPLIED) setReason(NO_REASON);
+              // It was said of goods that never came.
+              if (id !== 'refund_unsupplied' && option === 'refund_unsupplied') setReason(NO_REASON);
               goTo(2);
             }}
           />

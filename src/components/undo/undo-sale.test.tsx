@@ -7,9 +7,11 @@ import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { UNDO_REASONS } from '@/lib/sales/undo/sale';
+import { commitShortPick } from '@/services/orders/short-pick';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../server/testing';
 import { goOffline, goOnline } from '../../../test/offline';
 import { undo } from '../../../test/undo';
@@ -131,4 +133,20 @@ it.each([
   fireEvent.click(screen.getByText('Damaged'));
   fireEvent.click(screen.getByText('Wrong item'));
   screen.getByText(approval);
+});
+
+it('takes no reason over from goods that never came to those that come back', async () => {
+  const saleId = await sell(cocoaFor(4000, 'cash'));
+  const [item] = await readRows(`SELECT id FROM sale_items WHERE sale_id = '${saleId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+  await openUndo(saleId);
+  const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
+  fireEvent.click(await screen.findByText('Refund what was not supplied'));
+  for (const name of ['Next', 'Next']) await press(name);
+  for (const reason of ['Not supplied', 'Damaged']) fireEvent.click(screen.getByText(reason));
+  for (const name of ['Back', 'Back', 'Back']) await press(name);
+  fireEvent.click(screen.getByText('Return everything'));
+  for (const name of ['Next', 'Next']) await press(name);
+  expect(screen.queryByRole('radio', { checked: true })).toBeNull();
 });
