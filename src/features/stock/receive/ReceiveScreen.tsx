@@ -16,6 +16,7 @@ import { DocumentScreen } from '../workspace/document/DocumentScreen';
 import { HeadField, HeadFields, SupplierField } from '../workspace/document/head-fields';
 import { PostedNotice } from '../workspace/document/PostedNotice';
 import { AddLineButton, DocumentFooter, useIsWide } from '../workspace/document/parts';
+import { ComingTransfers, useComingTransfers } from './ComingTransfers';
 import { ReceiptCard } from './ReceiptCard';
 import { ReceiveLineWell } from './ReceiveLineWell';
 import { type ReceiveForm, type ReceiveHeader, useReceiveForm } from './use-receive-form';
@@ -36,6 +37,7 @@ function Delivery({ form }: { form: ReceiveForm }) {
   const { products, productsById, openingPlaces } = useStockloom();
   const options = productOptions(products);
   const isWide = useIsWide();
+  const coming = useComingTransfers();
   const { header, placeId, changeHeader, draft, currencyCode, showsCosts, posted, isSaving } = form;
   const reference = header.invoice.trim();
   const choose = (change: Partial<ReceiveHeader>) => {
@@ -53,7 +55,7 @@ function Delivery({ form }: { form: ReceiveForm }) {
     <DocumentScreen
       {...FRAME}
       subtitle={reference ? `PO #${reference}` : 'NEW-PO'}
-      isLoading={form.isLoading}
+      isLoading={form.isLoading || coming.status === 'loading'}
       isSaving={isSaving}
       onDiscard={form.discard}
       news={posted?.at ?? undefined}
@@ -74,6 +76,7 @@ function Delivery({ form }: { form: ReceiveForm }) {
       }
     >
       {posted ? <PostedNotice posted={posted} verb="Received" onDismiss={form.dismissPosted} /> : null}
+      <ComingTransfers transfers={coming.data ?? []} />
       <HeaderFields form={form} onChange={choose} />
       <Text role="heading" aria-level={2} style={shared.name}>
         Shipment Inventory Items

@@ -1,0 +1,57 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { usePermission } from '@/components/access/use-permission';
+import { useServerData } from '@/components/data';
+import { Button } from '@/components/kit';
+import { LinkItem, LinkSection } from '@/components/kit/Links';
+import { isSlowServer, serverOrDevice } from '@/lib/async/server-or-device';
+import { STOCK_DOCUMENTS } from '@/services/stock/stock-documents';
+import { warehouseService } from '@/services/stock/warehouse-service';
+import { canReceiveStock } from '@/services/stock/workspace';
+import { useAuthStore } from '@/stores/auth-store';
+import { transferPath } from '../warehouse/paths';
+import { transferRouteText } from '../warehouse/texts';
+
+type Transfers = Awaited<ReturnType<typeof warehouseService.listOpenTransfers>>;
+
+const SHOWN_AT_FIRST = 3;
+
+async function listComing(storeId: string): Promise<Transfers> {
+  const open = await warehouseService.listOpenTransfers(storeId);
+  return open.filter((transfer) => transfer.status === 'shipped' && transfer.destination_store_id === storeId);
+}
+
+/** On a slow line they come later than the form. */
+export function useComingTransfers() {
+  const storeId = useAuthStore((auth) => auth.selectedStore?.id);
+  const { can } = usePermission();
+  return useServerData<Transfers>(
+    storeId && canReceiveStock(can) ? storeId : null,
+    (_, later) =>
+      serverOrDevice(listComing(String(storeId)), async (failure) => (isSlowServer(failure) ? [] : null), later),
+    [STOCK_DOCUMENTS],
+  );
+}
+
+/** They are received on their own page: as a delivery their goods would be booked a second time. */
+export function ComingTransfers({ transfers }: { transfers: Transfers }) {
+  const [showsAll, setShowsAll] = useState(false);
+  const shown = showsAll ? transfers : transfers.slice(0, SHOWN_AT_FIRST);
+  if (transfers.length === 0) return null;
+  return (
+    <LinkSection title="Transfers on their way here">
+      {shown.map((transfer) => (
+        <LinkItem
+          key={transfer.id}
+          icon="swap-horizontal-outline"
+          title={`Transfer ${transfer.reference_number ?? ''}`.trim()}
+          subtitle={transferRouteText(transfer)}
+          onPress={() => router.push(transferPath(transfer.id))}
+        />
+      ))}
+      {shown.length < transfers.length ? (
+        <Button title={`Show all ${transfers.length}`} variant="ghost" onPress={() => setShowsAll(true)} />
+      ) : null}
+    </LinkSection>
+  );
+}
