@@ -7,7 +7,7 @@ import { previewTransferBalances, transferLineBaseQty, transferMovingQty } from 
 import { placeById, qtyAt } from '@/lib/stock/workspace';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { canTransferStock, TRANSFER_DENIED_REASON, TRANSFER_OFFLINE_REASON } from '@/services/stock/workspace';
-import { NEW_TRANSFER_ROUTE } from '../warehouse/paths';
+import { ELSEWHERE_ROUTE } from '../warehouse/paths';
 import { PrimaryButton, productOptions, useStockloom, useStockloomStyles } from '../workspace';
 import { DocumentScreen } from '../workspace/document/DocumentScreen';
 import { PostedNotice } from '../workspace/document/PostedNotice';
@@ -115,7 +115,7 @@ function ToAnotherOutlet() {
         icon="archive-outline"
         title="To another outlet"
         subtitle="Goods go there through a warehouse"
-        href={NEW_TRANSFER_ROUTE}
+        href={ELSEWHERE_ROUTE}
       />
     </LinkSection>
   );

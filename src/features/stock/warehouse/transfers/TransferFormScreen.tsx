@@ -4,6 +4,7 @@ import { useServerData } from '@/components/data';
 import { Banner, Button, TextField } from '@/components/kit';
 import { showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { useRouteText } from '@/components/stock/use-route-text';
 import {
   flattenTransferLines,
   outletTransferProblem,
@@ -46,7 +47,7 @@ import { AddLineButton, DocumentFooter } from '../../workspace/document/parts';
 import { type KeptContent, useKeptDocument, useLeadingPage } from '../../workspace/document/use-kept-document';
 import { useLineScanner } from '../../workspace/document/use-line-scanner';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
-import { WAREHOUSE_ROUTE } from '../paths';
+import { ELSEWHERE, WAREHOUSE_ROUTE } from '../paths';
 import { useWarehouse } from '../use-warehouse';
 
 export function TransferFormScreen() {
@@ -65,6 +66,7 @@ function useOutletTransferForm() {
   const { storeId, locations, floor, productsById, balances, run, hydrate } = useStockloom();
   const { warehouse, isLoading: isChoosing } = useWarehouse();
   const outlets = useServerData(storeId || null, () => warehouseService.getStores());
+  const leadsTo = useRouteText('toId');
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const document = useKeptDocument<OutletTransfer>({
     kind: 'outlet-transfer',
@@ -77,7 +79,9 @@ function useOutletTransferForm() {
   const from = placeById(warehouses, place?.id);
   const fromPlaceId = from?.id ?? '';
   const draft = useDraftLines(document, emptyDraftLine);
-  const toStoreId = place?.toId || storeId;
+  const others = outlets.data?.filter(({ id }) => id !== storeId) ?? [];
+  const onlyOther = others.length === 1 ? others[0]?.id : undefined;
+  const toStoreId = place?.toId === ELSEWHERE ? (onlyOther ?? '') : place?.toId || storeId;
   const outlet = outlets.data?.find(({ id }) => id === toStoreId);
   const toPlaceId = outlet?.floor_location_id ?? (toStoreId === storeId ? floor?.id : undefined);
 
@@ -110,6 +114,11 @@ function useOutletTransferForm() {
     isReady: hydrate === 'ready' && !isLoading,
     places: warehouses,
     words: ['transfer', `From ${from?.name ?? 'another warehouse'}`, 'Sending from'],
+    begin: () => {
+      // What is typed keeps its outlet. A warehouse's page leads to one's own again.
+      if (document.isEmpty && (leadsTo || place?.toId === ELSEWHERE))
+        document.edit(({ place }) => ({ place: place && { ...place, toId: leadsTo } }));
+    },
   });
 
   return {

@@ -183,17 +183,17 @@ interface Leading {
   take?(productId: string): void;
 }
 
-/** Another screen leads to a document with a place or a product, also while it is open. */
+/** Another screen leads to a document with a place, its other end or a product, also while it is open. */
 export function useLeadingPage(
   { isSaving, leadTo }: Pick<ReturnType<typeof useKeptDocument>, 'isSaving' | 'leadTo'>,
   { isReady, places, words, begin, take }: Leading,
 ): void {
-  const [placeId, productId] = [useRouteText('placeId'), useRouteText('productId')];
+  const [placeId, toId, productId] = [useRouteText('placeId'), useRouteText('toId'), useRouteText('productId')];
   const isInFront = useIsInFront();
-  const isLed = isReady && !isSaving && isInFront && Boolean(placeId || productId);
+  const isLed = isReady && !isSaving && isInFront && Boolean(placeId || toId || productId);
   const follow = useEffectEvent(async () => {
     // A reload must not lead there again: by then something else may have been chosen.
-    router.setParams({ placeId: undefined, productId: undefined });
+    router.setParams({ placeId: undefined, toId: undefined, productId: undefined });
     const place = places.find(({ id }) => id === placeId);
     if (placeId && !place) return showErrorToast(NO_PLACE_REASON);
     begin?.();
@@ -202,5 +202,5 @@ export function useLeadingPage(
   // biome-ignore lint/correctness/useExhaustiveDependencies: another address leads elsewhere
   useEffect(() => {
     if (isLed) void follow();
-  }, [isLed, placeId, productId]);
+  }, [isLed, placeId, toId, productId]);
 }
