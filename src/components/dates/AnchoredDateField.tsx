@@ -60,9 +60,12 @@ export function AnchoredDateField({
   const isNarrow = useWindowDimensions().width < NARROW_BELOW;
   const input = useRef<HTMLInputElement>(null);
   const [focused, setFocused] = useState(false);
+  // Half a date is none yet. Filled in meanwhile, it would go on as another day.
+  const [isHalfTyped, setHalfTyped] = useState(false);
+  const ymd = isHalfTyped ? '' : value;
   const isPlain = appearance === 'plain';
   const height = compact ? 32 : isPlain ? 36 : FIELD_HEIGHT;
-  const shown = formatAnchorDate(value);
+  const shown = formatAnchorDate(ymd);
 
   const openPicker = () => {
     const field = input.current;
@@ -123,13 +126,19 @@ export function AnchoredDateField({
         type="date"
         className={INPUT_CLASS}
         aria-label={ariaLabel}
-        value={value ?? ''}
+        value={ymd ?? ''}
         min={min}
         max={max}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={(event) => {
+          setHalfTyped(!event.target.value);
+          onChange(event.target.value);
+        }}
         onKeyDown={onKeyDown}
         onFocus={() => setFocused(true)}
-        onBlur={() => setFocused(false)}
+        onBlur={() => {
+          setFocused(false);
+          setHalfTyped(false);
+        }}
         style={inputStyle}
       />
       <button type="button" tabIndex={-1} aria-hidden onPointerDown={openPicker} onClick={onCoverClick} style={COVER} />

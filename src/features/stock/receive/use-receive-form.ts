@@ -44,7 +44,7 @@ export function useReceiveForm() {
   const delivery = useDelivery({ kind: 'receive', header: NO_HEADER, page: floor, textOf: ({ invoice }) => invoice });
   const [saved, setSaved] = useState<SavedReceive | null>(null);
   const { draft, header, placeId } = delivery;
-  const { today, date } = useReceivingDate(header.date);
+  const { today, shown, date } = useReceivingDate(header.date);
   useScannedProduct(delivery, (product, hasWaited) => {
     if (!hasWaited) setSaved(null);
     draft.scan(product.id, primaryReceiveUom(product).id);
@@ -68,7 +68,7 @@ export function useReceiveForm() {
 
   return {
     ...delivery,
-    header: { ...header, date },
+    header: { ...header, date: shown },
     today,
     currencyCode,
     showsCosts,

@@ -49,7 +49,7 @@ export function useDeliveryForm() {
     inPacks: inBuyingUnits,
   });
   const { draft, header } = delivery;
-  const { today, date } = useReceivingDate(header.expectedOn);
+  const { today, shown, date } = useReceivingDate(header.expectedOn);
   const isLoading = delivery.isLoading || isChoosing;
   const into = placeById(warehouses, delivery.placeId);
   const products = new Map(
@@ -94,7 +94,7 @@ export function useDeliveryForm() {
     ...delivery,
     isLoading,
     into,
-    header: { ...header, expectedOn: date },
+    header: { ...header, expectedOn: shown },
     today,
     warehouses,
     products,

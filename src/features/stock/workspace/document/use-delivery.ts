@@ -28,7 +28,9 @@ interface Options<Header> {
 export function useReceivingDate(chosen: string) {
   const timezone = useStoreTimezone(useStockloom().storeId);
   const today = businessDateInTimezone(onServerClock(useNow(60_000)), timezone);
-  return { today, date: chosen && chosen < today ? chosen : today };
+  // While it is typed, a date lies in the future for a moment, and then in the year 20. Only the save minds.
+  const isEarlier = chosen >= '1000' && chosen < today;
+  return { today, shown: chosen || today, date: isEarlier ? chosen : today };
 }
 
 /** A delivery while it is typed, and its posting. */
