@@ -57,7 +57,7 @@ export function PrintCountSheet({ draft, storeName }: CountPartProps) {
   const { products, balances, actorName } = useStockloom();
   const [options, setOptions] = useState(DEFAULT_COUNT_SHEET_OPTIONS);
   const { placeName } = draft.header;
-  const listedIds = new Set(draft.rows.map((row) => row.productId));
+  const listedIds = new Set(draft.lines.map((line) => line.productId));
   const source = { products, balances, placeId: draft.place?.id ?? '', options, listedIds };
   const page = { storeName, placeName, placeCode: draft.place?.code, options, printedBy: actorName };
   const job = {

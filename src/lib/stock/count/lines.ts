@@ -104,7 +104,7 @@ export function firstCountError(lines: readonly CountLine[], products: ProductsB
 
 /** Counted base units by product, in the order of the lines. */
 export function countedMapFromLines(lines: readonly CountLine[], products: ProductsById): Map<string, number> {
-  const known = lines.filter((line) => products.has(line.productId));
+  const known = lines.filter((line) => products.has(line.productId) && !isUnused(line));
   return new Map(
     known.map((line) => {
       const counted = countLineBaseQty(products.get(line.productId), line);
@@ -132,7 +132,7 @@ export function resolveCountPostQuantities(product: StockloomProduct, counted: n
   };
 }
 
-/** The count as it would be posted now, by this device's figures. Lines that can't be read yet are left out. */
+/** The count as it would be posted now, by this device's figures. Lines that are unused or can't be read yet are left out. */
 export const buildCountPrintRows = (
   lines: readonly CountLine[],
   products: ProductsById,
@@ -142,6 +142,6 @@ export const buildCountPrintRows = (
   lines.flatMap((line) => {
     const product = products.get(line.productId);
     const counted = countLineBaseQty(product, line);
-    if (!product || Number.isNaN(counted)) return [];
+    if (!product || isUnused(line) || Number.isNaN(counted)) return [];
     return resolveCountPostQuantities(product, counted, line.books?.systemQty ?? qtyAt(balances, product.id, placeId));
   });
