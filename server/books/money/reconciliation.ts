@@ -273,8 +273,12 @@ function stockIssues(books: Books): Found[] {
   // Where the stock was right, the count changed nothing, but it is noted.
   const isNoted = (productId: string) =>
     isRecent(store, store.get('stock_counts', `${place}:${productId}`)?.count_cutoff);
+  const isHere = (productId: string) =>
+    moves.balances.some(
+      (row) => row.product_id === productId && !isNothingOf(store, productId, Number(row.quantity_base)),
+    );
   const uncounted = bestSellers(books)
-    .filter((productId) => moves.uncounted.has(productId) && !isNoted(productId))
+    .filter((productId) => moves.uncounted.has(productId) && !isNoted(productId) && isHere(productId))
     .map(
       (productId): Found => ({
         ...{ key: `uncounted:${productId}`, area: 'stock', kind: 'unknown', title: 'Physical stock not checked' },

@@ -100,8 +100,14 @@ it('finds stock without a history, payments without a date, sales that never cam
   expect((await found()).filter(([title]: [string]) => title === missing[0])).toHaveLength(1);
 });
 
-it('asks for a count only of what has been here for 30 days, and was neither opened nor counted since', async () => {
+it('asks for a count only of what lies here for 30 days, and was neither opened nor counted since', async () => {
   const [cocoa] = TINY.products;
+  const hold = (quantity_base: number) =>
+    server.store.change({}, (write) =>
+      write.put('inventory_balances', {
+        ...{ store_id: storeId, product_id: cocoa.id, location_id: TINY.floorId, quantity_base },
+      }),
+    );
   const opening = server.store.get('inventory_adjustments', cocoa.openingId);
   const openedAgo = (id: string, days: number) => {
     const created_at = new Date(Date.now() - days * 86_400_000).toISOString();
@@ -117,6 +123,9 @@ it('asks for a count only of what has been here for 30 days, and was neither ope
   const delivery = { id: cocoa.openingId, reference_type: 'consignment', reason: 'Delivery' };
   server.store.change({}, (write) => write.put('inventory_adjustments', delivery));
   openedAgo('first', 40);
+  hold(0);
+  expect(await asked()).toBeUndefined();
+  hold(24);
   expect(await asked()).toContain(`/count?productId=${cocoa.id}&`);
   openedAgo('again', 1);
   expect(await asked()).toBeUndefined();

@@ -18,6 +18,7 @@ import {
   type ReconciliationReport,
   type ReviewStatus,
 } from '@/lib/reports/reconciliation';
+import { COUNT_ROUTE } from '@/lib/stock/inventory-paths';
 import { newSyncUuid } from '@/lib/sync/outbox/sync-ids';
 import { saveReconciliationReview } from '@/services/reports/reconciliation';
 import type { ReconciliationHolder, ReviewDraft } from './use-reconciliation-report';
@@ -44,8 +45,10 @@ export function IssueRow({ issue, report, holder, historical = false, detailsOnl
   const screenExists = useScreenExists();
   const isDevice = issue.area === 'devices';
   const mayReview = report.canReview && can('reconciliation', 'review');
-  const mayOpen = issue.href !== CASH_UP_HREF || can('agents', 'settle') || can('reports', 'view_staff');
   const { href, review, difference } = issue;
+  const mayOpen = href?.startsWith(COUNT_ROUTE)
+    ? can('inventory', 'count') || can('inventory', 'adjust')
+    : href !== CASH_UP_HREF || can('agents', 'settle') || can('reports', 'view_staff');
   const statusLabel = new Map<string, string>(Object.entries(REVIEW_STATUS_LABELS)).get(review?.status ?? '');
   const content = (
     <View style={styles.column}>
