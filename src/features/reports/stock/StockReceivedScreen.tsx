@@ -39,6 +39,8 @@ import { PlaceChecks } from './PlaceChecks';
 type Money = (cents: number) => string;
 
 const FIRST_RANGE = 'thisMonth';
+const GOES_BY_ARRIVAL =
+  'This goes by the day on which goods came, and Movements by the day on which they were entered.';
 
 /** What suppliers delivered in a period. Figures, chart and exports are those of the lines that pass the filters. */
 export function StockReceivedScreen() {
@@ -118,7 +120,9 @@ export function StockReceivedScreen() {
       onRowPress={(line) => router.push(productDetailHref(line.productId))}
       tableGroupBy={byDay}
       emptyTitle={all.length > 0 ? 'No lines match' : 'Nothing received in this period.'}
-      footerText={showsCosts && totals.uncostedLines > 0 ? uncostedNote(totals.uncostedLines) : undefined}
+      footerText={[GOES_BY_ARRIVAL, showsCosts && totals.uncostedLines > 0 && uncostedNote(totals.uncostedLines)]
+        .filter(Boolean)
+        .join(' ')}
     />
   );
 }

@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
 import { useLocalData } from '@/components/data';
-import { formatStockShort, unitsPart } from '@/lib/quantities/packaging';
-import { formatBaseTotal } from '@/lib/stock/count-units';
+import { formatBaseTotal, formatInPacks } from '@/lib/stock/count-units';
 import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import {
   readWarehouseStock,
@@ -15,7 +14,7 @@ import {
 const PAGE = 40;
 
 export interface WarehouseProduct extends WarehouseStockRow {
-  /** "1,250 pieces" */
+  /** "2 crates · 6 pc" */
   heldLabel: string;
 }
 
@@ -31,10 +30,10 @@ async function readPage(request: WarehouseStockRequest): Promise<WarehouseProduc
   const packs = await getPackagingByProductLocal(rows.map(({ id }) => id));
   return rows.map((row) => {
     const units = packs.get(row.id) ?? [];
-    const isInParts = unitsPart(units) !== null;
-    const heldLabel = isInParts
-      ? formatStockShort(row.stock_quantity, units, row.base_uom_id)
-      : formatBaseTotal(row.stock_quantity, row.unit);
+    const heldLabel =
+      units.length > 0
+        ? formatInPacks(row.stock_quantity, units, row.base_uom_id)
+        : formatBaseTotal(row.stock_quantity, row.unit);
     return { ...row, heldLabel };
   });
 }

@@ -114,7 +114,7 @@ export function TodayRosterScreen() {
           ) : (
             <EmptyState
               icon="people-outline"
-              title={all.length > 0 ? 'Nobody matches' : 'Nobody has started a day yet'}
+              title={all.length > 0 ? 'Nobody matches' : 'No sales rep has started a day yet'}
               description={all.length > 0 ? undefined : DUTY_DAY_COPY.rosterEmptyHint}
             />
           )
