@@ -20,7 +20,7 @@ const NO_CONNECTION: readonly unknown[] = [API_ERROR_REASON.DEVICE_OFFLINE, API_
  */
 export function useServerData<T>(
   key: string | null,
-  read: (signal: AbortSignal, later: (data: T) => void) => Promise<T>,
+  read: (signal: AbortSignal, later: (data: T) => void, first: (data: T) => void) => Promise<T>,
   tables: readonly string[] = [],
   isAwaited?: (data: T) => boolean,
 ): ServerData<T> {

@@ -4,7 +4,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { useServerData } from '@/components/data';
 import { Button } from '@/components/kit';
 import { LinkItem, LinkSection } from '@/components/kit/Links';
-import { isSlowServer, serverOrDevice } from '@/lib/async/server-or-device';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { STOCK_DOCUMENTS } from '@/services/stock/stock-documents';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { canReceiveStock } from '@/services/stock/workspace';
@@ -21,14 +21,17 @@ async function listComing(storeId: string): Promise<Transfers> {
   return open.filter((transfer) => transfer.status === 'shipped' && transfer.destination_store_id === storeId);
 }
 
-/** On a slow line they come later than the form. */
+/** Where the server doesn't answer soon, they come later than the form, which then stays. */
 export function useComingTransfers() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id);
   const { can } = usePermission();
   return useServerData<Transfers>(
     storeId && canReceiveStock(can) ? storeId : null,
-    (_, later) =>
-      serverOrDevice(listComing(String(storeId)), async (failure) => (isSlowServer(failure) ? [] : null), later),
+    async (_signal, _later, first) => {
+      const coming = listComing(String(storeId));
+      await withinServerWait(coming).catch(() => first([]));
+      return coming;
+    },
     [STOCK_DOCUMENTS],
   );
 }
