@@ -60,13 +60,15 @@ export function TransferFormScreen() {
 
 interface OutletTransfer extends KeptContent {
   notes: string;
+  /** Until an outlet is chosen, it goes to another than one’s own. */
+  isForOther?: boolean;
 }
 
 function useOutletTransferForm() {
   const { storeId, locations, floor, productsById, balances, run, hydrate } = useStockloom();
   const { warehouse, isLoading: isChoosing } = useWarehouse();
   const outlets = useServerData(storeId || null, () => warehouseService.getStores());
-  const leadsTo = useRouteText('toId');
+  const leadsToOther = useRouteText('toId') === ELSEWHERE;
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const document = useKeptDocument<OutletTransfer>({
     kind: 'outlet-transfer',
@@ -74,14 +76,14 @@ function useOutletTransferForm() {
     page: warehouse,
     hasText: ({ notes }) => notes !== '',
   });
-  const { place, lines, notes, posted } = document.content;
+  const { place, lines, notes, posted, isForOther = false } = document.content;
   const isLoading = document.isLoading || isChoosing;
   const from = placeById(warehouses, place?.id);
   const fromPlaceId = from?.id ?? '';
   const draft = useDraftLines(document, emptyDraftLine);
   const others = outlets.data?.filter(({ id }) => id !== storeId) ?? [];
   const onlyOther = others.length === 1 ? others[0]?.id : undefined;
-  const toStoreId = place?.toId === ELSEWHERE ? (onlyOther ?? '') : place?.toId || storeId;
+  const toStoreId = place?.toId || (isForOther ? (onlyOther ?? '') : storeId);
   const outlet = outlets.data?.find(({ id }) => id === toStoreId);
   const toPlaceId = outlet?.floor_location_id ?? (toStoreId === storeId ? floor?.id : undefined);
 
@@ -114,17 +116,26 @@ function useOutletTransferForm() {
     isReady: hydrate === 'ready' && !isLoading,
     places: warehouses,
     words: ['transfer', `From ${from?.name ?? 'another warehouse'}`, 'Sending from'],
-    begin: () => {
+    begin: async () => {
       // What is typed keeps its outlet. A warehouse's page leads to one's own again.
-      if (document.isEmpty && (leadsTo || place?.toId === ELSEWHERE))
-        document.edit(({ place }) => ({ place: place && { ...place, toId: leadsTo } }));
+      const isNew = leadsToOther
+        ? toStoreId === storeId && (await document.giveWay('transfer', 'To this outlet', 'Sending to another outlet'))
+        : isForOther && document.isEmpty;
+      if (isNew)
+        document.edit(({ place }) => ({ isForOther: leadsToOther, place: place && { ...place, toId: undefined } }));
     },
   });
 
   return {
     ...document,
     ...{ outlets, draft, warehouses, from, fromPlaceId, toStoreId, posted, isLoading, notes },
-    discard: !document.isEmpty && (() => document.discard('transfer')),
+    discard:
+      !document.isEmpty &&
+      (async () => {
+        await document.discard('transfer');
+        // Who begins anew there still sends to another outlet.
+        document.change(() => ({ isForOther }));
+      }),
     scan: (code: string) => scan(code, (text) => showError('Not Found', text)),
     changeNotes: (notes: string) => document.edit(() => ({ notes })),
     /** Known only at this outlet. */

@@ -119,6 +119,15 @@ export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(
     edit(({ place }) => ({
       place: { id: '', ...place, ...ends, day: workdayAt(Date.now()), chosenAt },
     }));
+  /** Whether another one may begin. False where the person goes on with what is typed. */
+  const giveWay = async (what: string, here: string, there: string): Promise<boolean> => {
+    if (filled === 0) return true;
+    const message = `${here}, with ${lineCountLabel(filled)}. ${there} discards it.`;
+    const options = { confirmText: 'Discard it', cancelText: 'Go on with it', destructive: true };
+    if (!(await confirm(`A ${what} is in progress`, message, options))) return false;
+    clear();
+    return true;
+  };
   return {
     ...saving,
     isLoading: kept === undefined,
@@ -130,6 +139,7 @@ export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(
     edit,
     choose,
     clear,
+    giveWay,
     /** What goes on in its place does so only on the day on which somebody was last there. */
     discard: async (what: string, lines = filled, { goesOn = false } = {}) => {
       const message = `What was typed on ${lineCountLabel(lines)} will be lost.`;
@@ -140,15 +150,10 @@ export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(
     leadTo: async ({ id, name }: KeptPlace, [what, here, there]: Leading['words']): Promise<boolean> => {
       const { place } = now();
       if (place?.id === id) return true;
-      if (filled > 0) {
-        const message = `${here}, with ${lineCountLabel(filled)}. ${there} ${name} discards it.`;
-        const options = { confirmText: 'Discard it', cancelText: 'Go on with it', destructive: true };
-        if (!(await confirm(`A ${what} is in progress`, message, options))) return false;
-        clear();
-      } else if (page?.id === id && page.chosenAt !== undefined && page.chosenAt <= (place?.chosenAt ?? 0)) {
-        // That page shows it all the time, and nobody has chosen it since.
-        return true;
-      }
+      // That page shows it all the time, and nobody has chosen it since.
+      const isOld = page?.id === id && page.chosenAt !== undefined && page.chosenAt <= (place?.chosenAt ?? 0);
+      if (filled === 0 && isOld) return true;
+      if (!(await giveWay(what, here, `${there} ${name}`))) return false;
       choose({ id, name }, 0);
       return true;
     },
