@@ -46,8 +46,10 @@ export function noteInput(): void {
   lastInputMs = Date.now();
 }
 
+export const wasTouchedWithin = (ms: number, now = Date.now()): boolean => now - lastInputMs < ms;
+
 /** Somebody is in the middle of what a sign-out would drop. */
-export const isTypingWork = (now = Date.now()): boolean => hasTypedWork() && now - lastInputMs < TYPING_MS;
+export const isTypingWork = (now = Date.now()): boolean => hasTypedWork() && wasTouchedWithin(TYPING_MS, now);
 
 /** Whether another tab of this browser has typed work, which the end of the session would take as well. */
 export const isWorkTypedElsewhere = createTabQuestion(

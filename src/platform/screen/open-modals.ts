@@ -21,6 +21,8 @@ export function addModal(modal: HeldModal): boolean {
   return above < 0;
 }
 
+export const isInDialog = (): boolean => open.some(({ isPage }) => !isPage);
+
 export const removeModal = (modal: HeldModal): void => void open.splice(open.indexOf(modal), 1);
 
 /** Closes all that lies over the page, as its own Back would. False when something stays, as it is busy or asks first. */

@@ -1,4 +1,4 @@
-import { open } from './open-modals';
+import { isInDialog } from './open-modals';
 import { beginScan, findTaker, goesOn, isWantedFromWords, SCAN_GAP_MS, SHORTEST_CODE } from './scan-takers';
 
 export { addTaker as bindScan, type ScanBinding } from './scan-takers';
@@ -32,8 +32,6 @@ let codeEndedAt = Number.NEGATIVE_INFINITY;
 /** When the last key and the last code were heard of. */
 let lastKeyAt = Number.NEGATIVE_INFINITY;
 let lastScanAt = Number.NEGATIVE_INFINITY;
-
-const isInDialog = () => open.some(({ isPage }) => !isPage);
 
 /** For a code that was held back: to whoever would get it if it were scanned now. */
 export const passScanOn = (code: string): void => findTaker(isInDialog())?.take(code);

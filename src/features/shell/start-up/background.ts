@@ -1,5 +1,4 @@
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
-import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { isUnsetClock } from '@/lib/dates/time';
 import { setObservabilityUserContext } from '@/lib/diagnostics/error-reporting';
 import { provideShopName } from '@/lib/documents/report-page';
@@ -17,6 +16,7 @@ import {
 import { letSyncReportToSupport } from '@/services/device/diagnostics-report-service/from-sync';
 import { startPushNotifications } from '@/services/device/push';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
+import { wrongClockNotice } from '@/services/messages/wrong-clock';
 import { startTill } from '@/services/sales/till/start';
 import { followReturnOfServer } from '@/services/session/back-online';
 import { followJob } from '@/services/session/landing/follow-job';
@@ -67,23 +67,14 @@ export function startBackgroundServices(): () => void {
     followVisits(),
   ];
   ensureDiagnosticFlushListeners();
-  warnOfUnsetClock();
+  // The server, which would tell, can't be reached with such a time.
+  if (isUnsetClock(Date.now())) showNotice(wrongClockNotice());
   if (!isQvStaffEmbedRequest()) void elect();
   if (getRuntimeTarget() !== 'native') void keepStorage();
   return () => {
     for (const stop of stops) stop();
     stopDiagnosticFlushListeners();
   };
-}
-
-/** Such a time is in nobody's reports. The server, which would tell, can't be reached with it. */
-function warnOfUnsetClock(): void {
-  const now = Date.now();
-  if (!isUnsetClock(now)) return;
-  showNotice({
-    title: "Check this device's date and time",
-    message: `It says ${formatReportDateTime(now)}. What is sold before you set it will be missing from today's reports.`,
-  });
 }
 
 async function elect(): Promise<void> {

@@ -6,6 +6,7 @@ import { getTransientCriticalConvergenceWarning } from '@/lib/sync/drift/converg
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
 import { queueRow, syncAs } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
+import { useNoticeStore } from '@/stores/notices';
 import { type SyncAttentionReason, useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { clearResolvedSyncWarnings, recordCatchUpFreshness } from './accounting';
 import { getLastSuccessfulSyncAtMs, readOutletPullFreshnessAt, setLastSuccessfulSyncAt } from './pull/times';
@@ -51,6 +52,20 @@ it.each([
   attention().markPendingPull('schema_drift');
   await clearResolvedSyncWarnings(clean);
   expect(attention().reason).toBe('schema_drift');
+  attention().clearPendingPull();
+  forgetServerClock();
+});
+
+it('tells once of a wrong clock, and not anew when a sleep has hidden the difference', async () => {
+  useNoticeStore.setState({ notices: [] });
+  noteServerDate(new Date(Date.now() - 2 * 86_400_000).toUTCString(), Date.now());
+  await clearResolvedSyncWarnings(clean);
+  forgetServerClock();
+  await clearResolvedSyncWarnings(clean);
+  expect(attention().reason).toBe('clock_skew');
+  noteServerDate(new Date(Date.now() - 2 * 86_400_000).toUTCString(), Date.now());
+  await clearResolvedSyncWarnings(clean);
+  expect(useNoticeStore.getState().notices).toMatchObject([{ title: "Check this device's date and time" }]);
   attention().clearPendingPull();
   forgetServerClock();
 });

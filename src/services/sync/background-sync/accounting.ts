@@ -4,9 +4,11 @@ import { catchUpCycleOutcome } from '@/lib/session/session-policy';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { isTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
 import { rememberDeviceBlock } from '@/services/access/auth/device-authorization';
+import { wrongClockNotice } from '@/services/messages/wrong-clock';
 import { syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
+import { showQuietNotice } from '@/stores/quiet-notice';
 import {
   isAutoClearableSyncAttention,
   isDeviceUpdateAttention,
@@ -46,9 +48,10 @@ const ANSWERED_BY_PULL: readonly SyncAttentionReason[] = ['push_received', 'serv
 export async function clearResolvedSyncWarnings(result: SyncCycleResult): Promise<void> {
   if (!result.pullSuccess || !result.pullRan) return;
   const attention = useSyncAttentionStore.getState();
-  if (attention.hasPendingPull && isAutoClearableSyncAttention(attention.reason)) {
+  const { reason } = attention;
+  if (attention.hasPendingPull && reason !== 'clock_skew' && isAutoClearableSyncAttention(reason)) {
     const isAnswered =
-      ANSWERED_BY_PULL.some((reason) => reason === attention.reason) ||
+      ANSWERED_BY_PULL.some((answered) => answered === reason) ||
       shouldClearResolvedSyncAttention(result, await syncService.getSummary());
     if (isAnswered) attention.clearPendingPull();
   }
@@ -63,10 +66,17 @@ export async function clearResolvedSyncWarnings(result: SyncCycleResult): Promis
 
 const WRONG_CLOCK_MS = 10 * 60_000;
 
+let isClockKnownWrong = false;
+
 /** What is sold by a wrong clock is in no shift and in no "today". */
 function warnOfWrongClock(): void {
+  const offsetMs = serverClockOffsetMs();
+  // Not known after a sleep, until the server has answered again.
+  if (offsetMs === null) return;
   const { hasPendingPull, reason, markPendingPull, clearPendingPull } = useSyncAttentionStore.getState();
-  const isWrong = Math.abs(serverClockOffsetMs() ?? 0) > WRONG_CLOCK_MS;
+  const isWrong = Math.abs(offsetMs) > WRONG_CLOCK_MS;
+  if (isWrong && !isClockKnownWrong) showQuietNotice(wrongClockNotice());
+  isClockKnownWrong = isWrong;
   if (isWrong && !(hasPendingPull && isDeviceUpdateAttention(reason))) markPendingPull('clock_skew');
   if (!isWrong && reason === 'clock_skew') clearPendingPull();
 }
