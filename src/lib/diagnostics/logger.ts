@@ -1,6 +1,7 @@
 import { nowIso } from '@/lib/dates/time';
 import { type TextFile, textFile } from '@/platform/files/files';
 import { canShareFiles, shareTextFile } from '@/platform/files/share-file';
+import { noteFailedWrite } from '@/platform/storage/no-room';
 import { redactSecrets, redactSecretText } from './redaction';
 import { collectSupportEnvironment, formatSupportEnvironmentBlock } from './support-environment';
 
@@ -60,6 +61,7 @@ export class LoggingService {
       }
     } catch (error) {
       console.warn('Error appending to log file:', error);
+      noteFailedWrite(error);
     }
   }
 

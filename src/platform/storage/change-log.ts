@@ -1,5 +1,6 @@
 import { entries, get, promisifyRequest, setMany, type UseStore } from 'idb-keyval';
 import { nextTask } from '../next-task';
+import { noteFailedWrite } from './no-room';
 
 // Chromium writes local storage to the disk up to a minute late, and a power cut takes that minute with it: what was rung
 // up last, or a photo that waits for the network. So each key's last change also stands in a log that is on the disk at once.
@@ -28,7 +29,11 @@ async function openDatabase(): Promise<IDBDatabase> {
 }
 
 const log: UseStore = async (mode, work) => {
-  database ??= openDatabase();
+  database ??= openDatabase().catch((error) => {
+    // There may be room for it later.
+    database = undefined;
+    throw error;
+  });
   return work((await database).transaction('changes', mode, { durability: 'strict' }).objectStore('changes'));
 };
 
@@ -59,6 +64,7 @@ async function write(): Promise<void> {
   } catch (error) {
     const keys = changes.map(([key]) => key);
     console.warn('[Storage] A power cut could now take this with it:', keys, error);
+    noteFailedWrite(error);
   }
 }
 

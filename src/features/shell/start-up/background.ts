@@ -8,6 +8,7 @@ import { installElectronLifecycle, isPendingSaleGuardActive } from '@/platform/a
 import { getRuntimeTarget } from '@/platform/app/runtime';
 import { announceDeviceName } from '@/services/access/devices/announce-name';
 import { renewRightsWithMembership } from '@/services/access/permissions';
+import { warnOfFullDevice } from '@/services/device/device-storage/full-device';
 import { ensureStoragePersistence } from '@/services/device/device-storage/persistence';
 import {
   ensureDiagnosticFlushListeners,
@@ -69,6 +70,7 @@ export function startBackgroundServices(): () => void {
   ensureDiagnosticFlushListeners();
   // The server, which would tell, can't be reached with such a time.
   if (isUnsetClock(Date.now())) showNotice(wrongClockNotice());
+  warnOfFullDevice();
   if (!isQvStaffEmbedRequest()) void elect();
   if (getRuntimeTarget() !== 'native') void keepStorage();
   return () => {

@@ -1,4 +1,5 @@
 import { isAbortError } from '@/lib/async/abort';
+import { noteFailedWrite } from '@/platform/storage/no-room';
 import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-rescue-service';
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
@@ -45,6 +46,7 @@ async function replaceQuietly(storeId: string): Promise<HeadlessResult> {
   } catch (error) {
     if (isAbortError(error)) return refused('deferred_selling');
     console.warn('[AnomalyEscalation] Headless bootstrap failed', error);
+    noteFailedWrite(error);
     return refused('import_failed');
   }
 }

@@ -1,6 +1,7 @@
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { messageOr } from '@/lib/values/error-message';
+import { noteFailedWrite } from '@/platform/storage/no-room';
 import { getStoreId } from '@/services/access/store-context-guard';
 import { listOpenQueueItems } from '@/services/local-write/open-rows';
 import { forgetBackup, hasWrittenBackup, noteBackup, queueFingerprint, wasUploadedLately } from './backup-note';
@@ -78,6 +79,7 @@ async function withOpenRows(
     });
   } catch (error) {
     console.warn(`[PendingUploadsBackup] ${failure}`, error);
+    noteFailedWrite(error);
     return { ok: false, skipped: false, queueCount, error: messageOr(error, 'Could not back up pending uploads') };
   }
 }

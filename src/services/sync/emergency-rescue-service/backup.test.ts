@@ -5,12 +5,14 @@ import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { newId } from '@/lib/ids';
 import { textFile } from '@/platform/files/files';
 import { keyValueStore } from '@/platform/storage/key-value';
+import { onNoRoom } from '@/platform/storage/no-room';
 import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../server/testing';
 import { backupPendingUploadsAfterSyncCycle, backupPendingUploadsBeforeUpdate } from '.';
 import { type RescuePack, withPackProofs } from './rescue-pack';
+import { readSilentPendingUploadsBackup } from './silent-backup';
 
 const server = withSignedInCashier();
 afterEach(() => void vi.unstubAllGlobals().useRealTimers());
@@ -119,6 +121,22 @@ it('does without the server, but not without the copy on the device', async () =
 
   vi.spyOn(keyValueStore, 'setItem').mockRejectedValue(new Error('Storage is full'));
   expect(await backupPendingUploadsBeforeUpdate()).toMatchObject({ ok: false, error: 'Storage is full' });
+});
+
+it('has the newest sales in one copy where there is no room for the other, and says that there is none', async () => {
+  await queueFor(TINY.storeId);
+  await backupPendingUploadsBeforeUpdate();
+  await queueFor(TINY.storeId);
+  const { setItem } = keyValueStore;
+  const noRoom = vi.fn();
+  onNoRoom(noRoom);
+  vi.spyOn(keyValueStore, 'setItem').mockImplementation(async (key, value) => {
+    if (key.startsWith('file:')) throw new Error('Caused by: write failed: ENOSPC (No space left on device)');
+    await setItem(key, value);
+  });
+  expect(await backupPendingUploadsBeforeUpdate()).toMatchObject({ ok: false });
+  expect((await readSilentPendingUploadsBackup())?.pack.queue).toHaveLength(2);
+  expect(noRoom).toHaveBeenCalledOnce();
 });
 
 it('leaves the settings their room when the outbox has grown large', async () => {

@@ -21,18 +21,21 @@ export interface FoundBackup {
   source: 'local' | 'electron-documents' | 'android-downloads' | 'cloud';
 }
 
-/** Only the two copies inside the application must succeed. */
+/** Only the two copies inside the application must succeed. Where one finds no room, the other may. */
 export async function writeSilentPendingUploadsBackup(pack: RescuePack): Promise<void> {
   const text = JSON.stringify(pack);
-  await backupFile().write(text);
-  await (text.length > LONGEST_ENTRY ? keyValueStore.removeItem(BACKUP_KEY) : keyValueStore.setItem(BACKUP_KEY, text));
+  const isLong = text.length > LONGEST_ENTRY;
+  const copies = [backupFile().write(text), isLong ? null : keyValueStore.setItem(BACKUP_KEY, text)];
+  await Promise.allSettled(copies);
+  await Promise.all(copies);
+  if (isLong) await keyValueStore.removeItem(BACKUP_KEY);
   if (!durableBackup.exists()) return;
   await durableBackup
     .write(JSON.stringify(withPackProofs(pack, 'store')))
     .catch((error: unknown) => console.warn('[PendingUploadsBackup] Durable copy failed', error));
 }
 
-/** The first whole copy on this device. Fails when there is none and the file didn't answer: it may be there. */
+/** The newer copy inside the application, or else the one outside. Fails when there is none and the file didn't answer: it may be there. */
 export async function readSilentPendingUploadsBackup(): Promise<FoundBackup | null> {
   const failures: unknown[] = [];
   const durable = getRuntimeTarget() === 'native' ? 'android-downloads' : 'electron-documents';
@@ -47,19 +50,21 @@ export async function readSilentPendingUploadsBackup(): Promise<FoundBackup | nu
     ['local', () => keyValueStore.getItem(BACKUP_KEY)],
     [durable, () => durableBackup.read()],
   ] as const;
+  let newest: FoundBackup | null = null;
   for (const [source, read] of places) {
+    if (newest && source !== 'local') break;
     try {
       const text = await read();
       if (!text) continue;
       const pack = parseRescuePackJson(text);
       if (!verifyRescuePackChecksum(pack)) throw new Error('Its checksum is wrong.');
-      return { pack, source };
+      if (!newest || pack.exportedAt > newest.pack.exportedAt) newest = { pack, source };
     } catch (error) {
       console.warn('[PendingUploadsBackup] A copy could not be read', source, error);
     }
   }
-  if (failures.length > 0) throw failures[0];
-  return null;
+  if (!newest && failures.length > 0) throw failures[0];
+  return newest;
 }
 
 export async function clearSilentPendingUploadsBackup(): Promise<void> {

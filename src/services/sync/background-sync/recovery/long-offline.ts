@@ -17,6 +17,7 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { isAbortError } from '@/lib/async/abort';
 import { nowIso } from '@/lib/dates/time';
 import { LONG_OFFLINE_BOOTSTRAP_THRESHOLD_HOURS } from '@/lib/session/session-policy';
+import { noteFailedWrite } from '@/platform/storage/no-room';
 import { prefetchStoreProductThumbnails } from '@/services/catalog/product-images';
 import { type BootstrapStatus, storeService } from '@/services/sync/store';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -67,6 +68,7 @@ export async function runLongOfflineBootstrapRecovery(
     return (await recover(recovery)) ? 'downloaded' : 'not_done';
   } catch (error) {
     if (!isAbortError(error)) console.warn('[backgroundSync] Long-offline bootstrap recovery failed', error);
+    noteFailedWrite(error);
     await putOff(recovery, errorText(error));
     return 'not_done';
   }
