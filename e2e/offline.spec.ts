@@ -66,6 +66,20 @@ test('the browser’s Back signs nobody out who works offline, not even to a pag
   await expect(page).toHaveURL(/\/store$/);
 });
 
+test.describe('before the application is on the device', () => {
+  test.use({ serviceWorkers: 'block' });
+
+  test('a page that can’t be fetched leads back to the open sale', async ({ till: page }) => {
+    const [{ name }] = TINY.products;
+    await addToCart(page, { name });
+    await page.context().setOffline(true);
+    await page.getByRole('link', { name: 'Customers' }).click();
+    await button(page, 'Start again').click();
+    await expect(page).toHaveURL(/\/store$/);
+    await expect(button(page, 'Checkout')).toBeEnabled();
+  });
+});
+
 test('with a token that ran out and a network that swallows everything, the till opens in seconds', async ({
   till: page,
   server,

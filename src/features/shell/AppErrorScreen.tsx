@@ -1,13 +1,16 @@
-import type { ErrorBoundaryProps } from 'expo-router';
+import { type ErrorBoundaryProps, useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { captureObservabilityException } from '@/lib/diagnostics/error-reporting';
 import { loggingService } from '@/lib/diagnostics/logger';
+import { isOnline } from '@/lib/network';
 import { hideSplash } from '@/platform/app/splash';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+
+const REGISTER = { routes: [{ name: '(tabs)', state: { routes: [{ name: 'store' }] } }] };
 
 /** In place of everything when a screen fails to draw, or its code can't be fetched. */
 export function AppErrorScreen({ error, retry }: ErrorBoundaryProps) {
@@ -17,10 +20,16 @@ export function AppErrorScreen({ error, retry }: ErrorBoundaryProps) {
     captureObservabilityException(error);
     void loggingService.logError(error, 'Screen');
   }, [error]);
-  const startAnew = () => {
-    const { location } = globalThis;
-    if (location?.reload) location.reload();
-    else void retry();
+  const navigation = useNavigationContainerRef();
+  const startAnew = async () => {
+    const { location, caches } = globalThis;
+    if (location?.reload) {
+      if ((await caches?.match('/')) || (await isOnline({ forceProbe: true }))) return location.reload();
+      // The browser would have nothing to show in place of a till that still sells.
+      const name = navigation.getRootState().routes[0]?.name ?? '';
+      navigation.resetRoot({ routes: [{ name, state: REGISTER }] });
+    }
+    await retry();
   };
   return (
     <View role="alert" style={[styles.screen, { backgroundColor: colors.backgroundSoft }]}>
@@ -30,7 +39,7 @@ export function AppErrorScreen({ error, retry }: ErrorBoundaryProps) {
       <Text style={[styles.text, { color: colors.neutral }]}>
         Your sales are safe on this device. Start Vesk POS again to go on.
       </Text>
-      <Button size="lg" title="Start again" onPress={startAnew} />
+      <Button size="lg" title="Start again" onPress={() => void startAnew()} />
     </View>
   );
 }
