@@ -1,6 +1,8 @@
+import { isMembershipLossReason } from '@/lib/access/device-access';
 import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
 import { isMissingApiRouteError } from '@/lib/api/api-route';
 import { LOGIN_SUPPORT_CODE, type LoginSupportCode } from '@/lib/session/login-support-code';
+import { withUnsentWork } from './unsent-here';
 
 /** What a sign-in screen shows about a sign-in that failed. */
 export interface LoginFailureDetails {
@@ -52,10 +54,10 @@ function needsLoginConnectivityProbe(error: unknown): boolean {
 
 /** Never fails: a failed probe leaves the decision to the error itself. */
 export async function getLoginFailureDetails(error: unknown): Promise<LoginFailureDetails> {
-  return refusedSignIn(error) ?? (await probedFailure(error)) ?? unreachedSignIn(error);
+  return (await refusedSignIn(error)) ?? (await probedFailure(error)) ?? unreachedSignIn(error);
 }
 
-function refusedSignIn(error: unknown): LoginFailureDetails | null {
+async function refusedSignIn(error: unknown): Promise<LoginFailureDetails | null> {
   if (!(error instanceof ApiError)) return null;
   switch (error.statusCode) {
     case 401:
@@ -67,18 +69,20 @@ function refusedSignIn(error: unknown): LoginFailureDetails | null {
         ),
         isCredentialIssue: true,
       };
-    case 403:
+    case 403: {
+      const explain = isMembershipLossReason(error.reason) ? withUnsentWork : (message: string) => message;
       if (error.reason === 'suspended')
         return details(
           'Access Suspended',
-          'Your access to this store is suspended. Only its owner or a manager can give it back.',
+          await explain('Your access to this store is suspended. Only its owner or a manager can give it back.'),
           LOGIN_SUPPORT_CODE.NO_ACCESS,
         );
       return details(
         'Sign-In Failed',
-        'Your account may not have access right now. Please contact your store owner.',
+        await explain('Your account may not have access right now. Please contact your store owner.'),
         LOGIN_SUPPORT_CODE.NO_ACCESS,
       );
+    }
     case 429: {
       // The client's own cooldown text speaks of requests; the person only knows that they tried too often.
       const own = error.message.trim() !== '' && !error.message.includes('cooldown') ? error.message : null;

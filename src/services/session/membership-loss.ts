@@ -3,6 +3,7 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { getSessionTokenUserId } from '@/lib/session/session-token';
 import { recordMembershipLoss } from '@/services/access/membership';
+import { withUnsentWork } from '@/services/api/unsent-here';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { currentSyncStoreId, syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
@@ -94,15 +95,16 @@ const TITLES: Partial<Record<MembershipLossReason, string>> = {
   not_member: 'Access Ended',
 };
 
-function tellThePerson({ reason, message }: MembershipLoss): Promise<void> {
+async function tellThePerson({ reason, message }: MembershipLoss): Promise<void> {
   const usual =
     reason === 'suspended'
       ? 'Your access was suspended. Any sales made before that are uploading now if possible — then you will be signed out.'
       : 'You are no longer a member of this store. Any sales made before removal are uploading now if possible — then you will be signed out.';
+  const text = await withUnsentWork(message || usual);
   return new Promise((read) => {
     showNotice({
       title: TITLES[reason] ?? 'Removed from Store',
-      message: message || usual,
+      message: text,
       buttons: [{ text: 'OK', onPress: read }],
     });
   });

@@ -12,9 +12,10 @@ import {
 } from '@/services/access/offline-passcode';
 import { getStoreMembershipRole } from '@/services/access/permissions';
 import { salesRefusal } from '@/services/access/selling';
-import { apiClient } from '@/services/api';
+import { apiClient, getLoginFailureDetails } from '@/services/api';
 import { resetCooldownsForTests } from '@/services/api/rate-limits';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
@@ -199,6 +200,16 @@ describe('going online again with the passcode', () => {
     await expect(session().reconnectOnlineWithPasscode(cashier.passcode)).rejects.toThrow(/removed/);
     expect(session()).toMatchObject({ isAuthenticated: false, user: null });
     expect(useNoticeStore.getState().notices).toMatchObject([{ title: 'Access Ended' }]);
+  });
+
+  it('tells somebody who was suspended that their sales are still on this device', async () => {
+    await signIn();
+    await queueRow();
+    server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, status: 'suspended' }));
+    const message = expect.stringContaining('The owner or a manager sends it by signing in here.');
+    await expect(session().reconnectOnlineWithPasscode(cashier.passcode)).rejects.toThrow(/suspended/);
+    expect(useNoticeStore.getState().notices).toMatchObject([{ title: 'Access Ended', message }]);
+    expect(await getLoginFailureDetails(await signIn().catch((error) => error))).toMatchObject({ message });
   });
 
   it("leaves the till's session as it was when the passcode is somebody else's, and gives that session back", async () => {

@@ -24,6 +24,7 @@ import {
 } from '@/services/access/offline-passcode';
 import { findUserIdsOfSignIn } from '@/services/access/offline-passcode/verify';
 import { leadToSignIn, logoutOrInvalidate } from '@/services/api/session-expiry';
+import { withUnsentWork } from '@/services/api/unsent-here';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { type Registration, useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
@@ -328,7 +329,7 @@ async function requestReconnect(
 /** This device had let them in before it heard. What they sold here goes out once the owner signs in. */
 async function endSessionOfRemoved(message: string): Promise<void> {
   await logoutOrInvalidate('[AuthStore] Sign-out failed; ending the session on this device', message);
-  leadToSignIn({ title: 'Access Ended', message });
+  leadToSignIn({ title: 'Access Ended', message: await withUnsentWork(message) });
 }
 
 /** For a device whose copy of the passcode is lost or outdated. False when the server couldn't be asked. */

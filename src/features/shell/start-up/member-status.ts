@@ -1,5 +1,6 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
+import { withUnsentWork } from '@/services/api/unsent-here';
 import { drainSyncThenLogout } from '@/services/session/membership-loss';
 import { staffService } from '@/services/session/staff';
 import { useAuthStore } from '@/stores/auth-store';
@@ -37,7 +38,8 @@ export async function checkMemberStatus(): Promise<void> {
       // Or while that went up.
       if (useAuthStore.getState().user) return;
     }
-    showAlert(...lossOfAccess(status, storeName ?? selectedStore.name ?? 'Outlet'));
+    const [title, message] = lossOfAccess(status, storeName ?? selectedStore.name ?? 'Outlet');
+    showAlert(title, await withUnsentWork(message));
   } catch (error) {
     console.error('[RootLayoutNav] Failed to check member status:', error);
   }
