@@ -5,6 +5,7 @@ import { AppText, Text } from '@/components/base/Text';
 import { Banner, Button } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
+import { useNetworkStatus } from '@/components/status/use-network-status';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { describeSyncResult, SERVER_BUSY } from '@/lib/sync/cycle/cycle-words';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
@@ -34,6 +35,7 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
   const { pendingCount, lastSuccessfulSync, isSyncing } = useSyncHealth();
   // The health record hears of a quiet cycle only now and then.
   const syncedAt = useSyncAttentionStore((state) => state.lastSyncAt) ?? lastSuccessfulSync;
+  const { isOnline } = useNetworkStatus();
   const hasWrongClock = useSyncAttentionStore((state) => state.reason === 'clock_skew');
   const needsPasscode = useAuthStore((state) => state.authMode === 'reauth_required');
   const stopped = useStoppedChanges(storeId ?? null);
@@ -67,7 +69,9 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
       </View>
       {hasWrongClock ? <Banner tone="warning">{getPendingPullUserMessage('clock_skew')}</Banner> : null}
       <UploadCounts counts={counts} />
-      {stopped?.isServerBusy ? (
+      {!isOnline ? (
+        <Banner tone="info">{getPendingPullUserMessage('offline')}</Banner>
+      ) : stopped?.isServerBusy ? (
         <Banner tone="info">{SERVER_BUSY}</Banner>
       ) : failure ? (
         <Banner tone="warning" title="The last sync failed">
