@@ -46,7 +46,7 @@ export function AgreedPriceApprovalPanel(props: AgreedPriceApprovalPanelProps) {
     if (typed.length < PASSCODE_LENGTH || !selected) return;
     approveWithPasscode(storeId, selected, typed).then(onApproved, (error) => {
       setDigits('');
-      setRefusal(messageOr(error, 'Incorrect passcode.'));
+      setRefusal(messageOr(error, 'The passcode could not be checked. Try again.'));
     });
   }
 

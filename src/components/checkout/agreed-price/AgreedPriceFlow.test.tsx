@@ -3,14 +3,17 @@ import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { renderOnDevice } from '@/components/testing';
+import { getLocalDb } from '@/db';
 import { closeOpenModals } from '@/platform/screen/modal-dismiss';
 import { productService } from '@/services/catalog/product-service';
+import { listPriceApprovers } from '@/services/sales/checkout/agreed-prices';
 import { withOpenTill } from '@/services/sales/testing';
 import { useCartStore } from '@/stores/cart';
 import { TINY } from '../../../../server/testing';
+import { AgreedPriceApprovalPanel } from './AgreedPriceApprovalPanel';
 import { AgreedPriceFlow } from './AgreedPriceFlow';
 
-const { storeId, customerId } = TINY;
+const { storeId, customerId, owner } = TINY;
 const cart = useCartStore.getState;
 withOpenTill();
 
@@ -49,4 +52,13 @@ it('stays open for the next scan while a price is typed and not applied, and not
   type(price, '42.00');
   await closeOpenModals();
   expect(close).toHaveBeenCalled();
+});
+
+it('calls no passcode wrong that the device could not check', async () => {
+  const managers = (await listPriceApprovers(storeId)).filter(({ userId }) => userId === owner.id);
+  const props = { storeId, managers, loadError: null, asked: null, currency: 'GHS', onApproved() {}, onClose() {} };
+  renderOnDevice(<AgreedPriceApprovalPanel {...props} />);
+  await (await getLocalDb()).execAsync('ALTER TABLE user_passcodes RENAME TO gone');
+  for (const digit of owner.passcode) fireEvent.click(screen.getByRole('button', { name: digit }));
+  await screen.findByText('The passcode could not be checked. Try again.');
 });

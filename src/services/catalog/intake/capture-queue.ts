@@ -136,7 +136,7 @@ async function uploadPhoto(context: CaptureContext, rowId: string, photo: Captur
     let { uploaded } = photo;
     if (!uploaded) {
       const copy = await context.photoUri(photo.id).catch((error) => {
-        throw new MissingPhotoError(messageOr(error, 'The saved photo is missing.'));
+        throw new MissingPhotoError(messageOr(error, 'The saved photo could not be read.'));
       });
       try {
         uploaded = await context.upload(copy.uri, photo.id);
