@@ -75,6 +75,7 @@ worker.addEventListener('fetch', (event) => {
   const isOfImageHost = isImageKitHost(hostname) || pathname.startsWith('/media/');
   if (request.destination === 'image' && isOfImageHost) return event.respondWith(answerWithPicture(event));
   if (request.method !== 'GET' || origin !== location.origin) return;
+  if (pathname === '/healthz') return;
   // As the server does: an address without an ending is a screen of the application.
   if (request.mode === 'navigate' && !/\.[^/]*$/.test(pathname)) event.respondWith(answer(request, PAGE));
   else if (pathname in RELEASE.files || pathname.startsWith('/_expo/') || pathname.startsWith('/assets/')) {

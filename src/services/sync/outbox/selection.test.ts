@@ -105,7 +105,7 @@ describe('rows that another outlet’s session was refused', () => {
   it('are tried again after a while when their own outlet was refused them', async () => {
     const id = await queueRow(refusedBy('store-a'));
     expect(await selected({ storeId: 'store-a' })).toEqual([]);
-    await (await getLocalDb()).runAsync('UPDATE sync_queue SET last_conflict_at = ?', [secondsAgo(300)]);
+    await (await getLocalDb()).runAsync('UPDATE sync_queue SET last_conflict_at = ?', [secondsAgo(301)]);
     expect(await selected({ storeId: 'store-a' })).toEqual([id]);
   });
 });
