@@ -16,3 +16,11 @@ it('knows how far the clocks are apart until somebody sets this one', () => {
   vi.setSystemTime(Date.parse('2026-03-04T12:01:00.000Z'));
   expect(serverClockOffsetMs()).toBeNull();
 });
+
+it('calls no clock wrong when the device has slept in the middle of a call', () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-04T12:00:00.500Z') });
+  const sentAt = Date.now();
+  vi.setSystemTime(Date.parse('2026-03-04T12:40:00.500Z'));
+  noteServerDate('Wed, 04 Mar 2026 12:00:00 GMT', sentAt);
+  expect(serverClockOffsetMs()).toBeNull();
+});

@@ -7,12 +7,15 @@ let measured: { offsetMs: number; clockStart: number } | null = null;
 /** Answers name their time in whole seconds, and took some time themselves. */
 const PRECISION_MS = 1000;
 
+/** What seems to have taken longer was answered before a sleep, or before somebody set the clock. */
+const LONGEST_CALL_MS = 120_000;
+
 /** When the clock would have stood at the start of the process. Changes only when the clock is set, or after a sleep. */
 const clockStart = () => Date.now() - performance.now();
 
 export function noteServerDate(date: string | null | undefined, sentAtMs: number): void {
   const serverMs = Date.parse(date ?? '');
-  if (Number.isNaN(serverMs)) return;
+  if (Number.isNaN(serverMs) || Math.abs(Date.now() - sentAtMs) > LONGEST_CALL_MS) return;
   // In the middle of its second, answered half-way between question and answer.
   const offsetMs = Math.round((sentAtMs + Date.now()) / 2 - (serverMs + PRECISION_MS / 2));
   measured = { offsetMs, clockStart: clockStart() };
