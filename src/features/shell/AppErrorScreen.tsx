@@ -5,7 +5,7 @@ import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { captureObservabilityException } from '@/lib/diagnostics/error-reporting';
 import { loggingService } from '@/lib/diagnostics/logger';
-import { isOnline } from '@/lib/network';
+import { probeHealth } from '@/lib/network/probe';
 import { hideSplash } from '@/platform/app/splash';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -24,7 +24,9 @@ export function AppErrorScreen({ error, retry }: ErrorBoundaryProps) {
   const startAnew = async () => {
     const { location, caches } = globalThis;
     if (location?.reload) {
-      if ((await caches?.match('/')) || (await isOnline({ forceProbe: true }))) return location.reload();
+      const isKept = await caches?.match('/').catch(() => false);
+      // A Wi-Fi whose internet is down still counts as online.
+      if (isKept || (await probeHealth()).reachable) return location.reload();
       // The browser would have nothing to show in place of a till that still sells.
       const name = navigation.getRootState().routes[0]?.name ?? '';
       navigation.resetRoot({ routes: [{ name, state: REGISTER }] });
