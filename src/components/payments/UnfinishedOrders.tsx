@@ -1,6 +1,6 @@
 import { useLocalData } from '@/components/data';
 import { awaitingChequeNote, paidLaterNote } from '@/lib/receivables/debt-lines';
-import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
+import { listDebtsBesideCheques } from '@/services/receivables/debt-lines';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables/payments';
 import { Note } from './Note';
 import { useOutletMoney } from './use-outlet-money';
@@ -9,11 +9,11 @@ import { useOutletMoney } from './use-outlet-money';
 export function UnfinishedOrders({ customerId, dueCents }: { customerId: string; dueCents: number }) {
   const { storeId, money } = useOutletMoney();
   const key = dueCents > 0 ? `${storeId}:${customerId}` : null;
-  const debts = useLocalData(key, PAYMENT_WRITE_TABLES, () => listCustomerDebtLines(storeId, customerId)).data;
+  const debts = useLocalData(key, PAYMENT_WRITE_TABLES, () => listDebtsBesideCheques(storeId, customerId)).data;
   return (
     <>
       <Note>{debts && paidLaterNote(debts, dueCents, money)}</Note>
-      <Note>{debts && awaitingChequeNote(debts.lines, dueCents, money)}</Note>
+      <Note>{debts && awaitingChequeNote(debts.awaiting, dueCents, money)}</Note>
     </>
   );
 }

@@ -79,8 +79,12 @@ it('says below a due what of it waits on a cheque, beside an unfinished order th
   await sell(cocoaFor(4000, 'cheque', 4000, { chequeDetails }));
   await sell(cocoaFor(4000, 'cheque', 4000, { ...LATER, chequeDetails: { ...chequeDetails, chequeNumber: '77' } }));
   await sell(cocoaFor(1800, 'on_account'));
+  const onAccount = { cheque_number: '78', bank_code: 'gcb' };
+  await recordCustomerPaymentWithAllocations({
+    ...{ customerId, storeId, type: 'cheque', amountCents: 1000, chequeDetails: onAccount },
+  });
   renderOnDevice(<UnfinishedOrders customerId={customerId} dueCents={Number(await readBalance())} />);
-  await screen.findByText('₵40.00 of it waits on a cheque');
+  await screen.findByText('₵50.00 of it waits on a cheque');
   await screen.findByText('₵40.00 of it for unfinished orders');
 });
 

@@ -8,7 +8,15 @@ import {
 import { signedCents } from '@/lib/sales/cents';
 import { compareText } from '@/lib/text/compare-text';
 import type { SaleOfCheque } from './cheque-details';
-import { asOldestFirstDebt, type CustomerDebtLine, inTurnFor } from './debt-lines';
+import {
+  asOldestFirstDebt,
+  type CustomerDebtLine,
+  type CustomerDebtLines,
+  inTurnFor,
+  type PaidLater,
+  paidLaterCentsOf,
+  waitingLine,
+} from './debt-lines';
 
 // A cheque pays the debts that are open when it clears, not those of the day on which it was taken.
 
@@ -26,6 +34,43 @@ export function planChequeClearance(
   const debtRemainingCents = totalUnpaidOrderRemainingCents(debts);
   const owedCents = customerOwedCentsForPayment({ dueCents, debtRemainingCents, trustZero: true });
   return applyPaymentOldestFirst({ debts, paymentCents, owedCents });
+}
+
+export interface WaitingCheque {
+  cents: number;
+  sale: SaleOfCheque;
+}
+
+export interface DebtsBesideCheques extends PaidLater {
+  owed: CustomerDebtLine[];
+  /** Nobody is asked for these: a cheque is to pay them. */
+  awaiting: CustomerDebtLine[];
+}
+
+/** Each cheque covers what it would pay if it cleared now. */
+export function debtsBesideCheques(
+  { owed, lines, unfinishedCents, unsuppliedCents }: CustomerDebtLines,
+  cheques: readonly WaitingCheque[],
+): DebtsBesideCheques {
+  const coveredOn = new Map<string, number>();
+  const coveredCents = ({ saleId }: CustomerDebtLine) => coveredOn.get(saleId) ?? 0;
+  for (const { cents, sale } of cheques) {
+    const open = owed.map((debt) => ({ ...debt, remainingCents: debt.remainingCents - coveredCents(debt) }));
+    for (const { saleId, amountCents } of planChequeClearance(open, cents, null, sale).lines)
+      coveredOn.set(saleId, (coveredOn.get(saleId) ?? 0) + amountCents);
+  }
+  // What nobody asks for today anyway keeps its name.
+  const waitingCents = (debt: CustomerDebtLine) =>
+    Math.min(coveredCents(debt), debt.remainingCents - paidLaterCentsOf([debt]));
+  return {
+    owed: owed.map((debt) => ({ ...debt, remainingCents: debt.remainingCents - waitingCents(debt) })),
+    awaiting: [
+      ...lines.filter((line) => !line.pickable),
+      ...owed.map((debt) => waitingLine(debt, debt.saleId, waitingCents(debt), 0)),
+    ],
+    unfinishedCents,
+    unsuppliedCents,
+  };
 }
 
 /** What a person confirms of a plan. */

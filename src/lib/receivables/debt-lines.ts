@@ -182,7 +182,7 @@ export const owedOf = (lines: readonly CustomerDebtLine[], dueCents: number): Cu
     .map(({ pickableCents, awaitingCents: _, ...line }) => ({ ...line, remainingCents: pickableCents }))
     .filter(isOpen);
 
-const waitingLine = (of: CustomerDebtLine, key: string, cents: number, paidCents: number): CustomerDebtLine => ({
+export const waitingLine = (of: CustomerDebtLine, key: string, cents: number, paidCents: number): CustomerDebtLine => ({
   ...of,
   paidCents,
   remainingCents: cents,

@@ -1,5 +1,8 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { balanceAllocationInStoreSql, saleStoreSql } from '@/db/outlet-scope-sql';
+import type { CreditTransactionRow } from '@/db/schema/rows';
+import { type DebtsBesideCheques, debtsBesideCheques } from '@/lib/receivables/cheque-clear-plan';
+import { parseChequeDetails, saleOfCheque } from '@/lib/receivables/cheque-details';
 import { customerDueCents } from '@/lib/receivables/customer-due';
 import {
   applyCustomerDueCover,
@@ -14,6 +17,7 @@ import {
   saleDebtLines,
 } from '@/lib/receivables/debt-lines';
 import { ADDED_TO_CREDIT_NOTE } from '@/lib/receivables/payment-notes';
+import { openChequeCents } from '@/lib/receivables/sale-debt';
 import { sumCents } from '@/lib/sales/cents';
 import { HAS_LIVE_SHARE_SQL, IS_REAL_MONEY_SQL, readBalanceCents, readOpenSales } from './open-sales';
 
@@ -64,6 +68,29 @@ export async function listUnpaidCustomerOrders(
 ): Promise<CustomerDebtLine[]> {
   const { lines, pickable } = await listCustomerDebtLines(storeId, customerId, options);
   return includeWaiting ? lines : pickable;
+}
+
+/** What the customer is asked for, and what waits on a cheque. One whose sale was voided is no longer counted on. */
+export function listDebtsBesideCheques(storeId: string, customerId: string): Promise<DebtsBesideCheques> {
+  return withLocalDb(async (db) => {
+    const debts = await listCustomerDebtLines(storeId, customerId, { db, chequeClears: true });
+    const cheques = await db.getAllAsync<CreditTransactionRow>(
+      `SELECT * FROM credit_transactions ct WHERE customer_id = ? AND +store_id = ? AND type = 'cheque' AND deleted_at IS NULL
+         AND NOT EXISTS (SELECT 1 FROM sales WHERE sales.id = ct.transaction_id AND lifecycle_status = 'voided')
+       ORDER BY created_at, id`,
+      [customerId, storeId],
+    );
+    return debtsBesideCheques(
+      debts,
+      cheques.map((cheque) => ({
+        cents: openChequeCents([cheque]),
+        // One from the checkout is for its own sale first.
+        sale: cheque.transaction_id
+          ? { id: cheque.transaction_id, wasToCome: true }
+          : saleOfCheque(null, parseChequeDetails(cheque.cheque_details)),
+      })),
+    );
+  });
 }
 
 const unsplitMoneySql = (customerId: string) =>

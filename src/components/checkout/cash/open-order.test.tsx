@@ -10,6 +10,7 @@ import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage } from '@/services/orders/stages';
 import { applyTicketCommand } from '@/services/orders/tickets';
 import { updateChequeStatus } from '@/services/receivables';
+import { cancelReceivedCheque } from '@/services/receivables/cheques/corrections';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { recordCustomerPaymentWithAllocations, resolveDefaultAllocationLines } from '@/services/receivables/payments';
 import { getOutstandingSalePaymentCents, settleOutstandingSalePayment } from '@/services/sales/collect';
@@ -22,6 +23,7 @@ import {
   sell,
   withOpenTill,
 } from '@/services/sales/testing';
+import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { planOntoDebts, putShare } from '../../../../server/books/money/allocations';
@@ -91,6 +93,49 @@ it('the till takes no cash for what an order came short of', async () => {
   expect(screen.getByText(/ received: /).textContent).toContain(
     'GH₵20.00 clears older debt, GH₵12.00 pays this sale, GH₵10.00 change. Customer will owe GH₵20.00, all of it for goods not supplied.',
   );
+});
+
+it('the till takes no cash for what cheques are to pay that were taken on the account, for an order, or for more than their sale', async () => {
+  await sell(cocoaFor(6000, 'on_account'));
+  const chequeDetails = { cheque_number: '7', bank_code: 'gcb' };
+  const saleId = await order('on_account');
+  await settleOutstandingSalePayment({ saleId, storeId, amountCents: 4000, chequeDetails });
+  await sell(cocoaFor(1000, 'cheque', 1000, { chequeDetails: { ...CHEQUE, amountCents: 3000 } }));
+  await recordCustomerPaymentWithAllocations({
+    ...{ customerId, storeId, type: 'cheque', amountCents: 3000 },
+    chequeDetails: { ...chequeDetails, cheque_number: '8' },
+  });
+  await typeCash('60');
+  expect(screen.getByText(/ received: /).textContent).toContain(
+    'GH₵10.00 clears older debt, GH₵12.00 pays this sale, GH₵38.00 change.',
+  );
+  expect(screen.getByText('Bill GH₵12.00 + debit GH₵10.00')).toBeTruthy();
+});
+
+it.each<[string, string, (chequeId: string, saleId: string) => unknown]>([
+  [
+    'asks again for what a cheque was to pay that bounced',
+    'GH₵100.00 clears',
+    (id) => updateChequeStatus(id, 'bounced'),
+  ],
+  [
+    'asks again for what a cheque was to pay that was cancelled',
+    'GH₵100.00 clears',
+    (id) => cancelReceivedCheque(id, { userId: cashier.id, reason: 'Wrong date' }),
+  ],
+  [
+    'asks again for what a cheque was to pay whose sale was voided',
+    'GH₵90.00 clears',
+    (_, saleId) => voidTransaction(saleId),
+  ],
+  ['takes no cash for what was bought after a larger cheque', 'GH₵102.00 received: GH₵12.00 pays', () => {}],
+])('the till %s', async (_, said, change) => {
+  await sell(cocoaFor(6000, 'on_account'));
+  const saleId = await sell(cocoaFor(1000, 'cheque', 1000, { chequeDetails: { ...CHEQUE, amountCents: 10_000 } }));
+  await sell(cocoaFor(3000, 'on_account'));
+  await change(String((await readRow('credit_transactions', "type = 'cheque'"))?.id), saleId);
+  await typeCash('102');
+  expect(screen.getByText(/ received: /).textContent).toContain(said);
 });
 
 it.each([

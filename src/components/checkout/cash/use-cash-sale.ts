@@ -4,8 +4,9 @@ import type { CashSale, OlderDebt } from '@/lib/checkout/cash-tender';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { type CustomerDebtLine, paidLaterCentsOf } from '@/lib/receivables/debt-lines';
+import { sumCents } from '@/lib/sales/cents';
 import { customerService } from '@/services/customers';
-import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
+import { listDebtsBesideCheques } from '@/services/receivables/debt-lines';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables/payments';
 import { refreshThenRead, sharedCheckoutPrePaymentRefresh } from '@/services/sync/pre-payment-refresh';
 
@@ -30,8 +31,8 @@ export function cashSaleOf(sale: CheckoutSale, account?: Account): CashSale {
 }
 
 async function readAccount(storeId: string, customerId: string): Promise<Account> {
-  const [{ owed, lines, awaitingCents }, customer] = await Promise.all([
-    listCustomerDebtLines(storeId, customerId),
+  const [{ owed, awaiting }, customer] = await Promise.all([
+    listDebtsBesideCheques(storeId, customerId),
     customerService.getCustomerById(customerId).catch(() => null),
   ]);
   const payableNow = owed.map((debt) => ({
@@ -40,8 +41,8 @@ async function readAccount(storeId: string, customerId: string): Promise<Account
   }));
   return {
     olderDebts: payableNow.filter(({ remainingCents }) => remainingCents > 0),
-    debts: [...owed, ...lines.filter((line) => !line.pickable)],
-    laterCents: awaitingCents + paidLaterCentsOf(owed),
+    debts: [...owed, ...awaiting],
+    laterCents: sumCents(awaiting, (debt) => debt.remainingCents) + paidLaterCentsOf(owed),
     balanceCents: customer?.credit_balance_cents ?? undefined,
   };
 }
