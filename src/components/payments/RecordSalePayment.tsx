@@ -6,6 +6,7 @@ import { groupedFieldAmount } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { paidLaterNote } from '@/lib/receivables/debt-lines';
 import {
+  centsBySale,
   type PaymentPlan,
   paymentPlanBreakdown,
   paymentPlanNote,
@@ -15,7 +16,7 @@ import { wholeCents } from '@/lib/sales/cents';
 import { deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
 import { saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
 import { trimmedText } from '@/lib/values/words';
-import { noteDeliveryFeeTaken } from '@/services/orders/delivery';
+import { noteDeliveryFeeTaken, saveDeliverySettlement } from '@/services/orders/delivery';
 import { collectCodPayment } from '@/services/orders/payment';
 import { type PaymentAccount, readPaymentAccount } from '@/services/receivables/debtors';
 import {
@@ -114,10 +115,10 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const feeAskedWith = (tender: CollectTender) =>
     mayBringFee(tender) && (feeChoice ?? (tender === 'cash' && sale.isPaidAtTheDoor)) ? deliveryFeeCents : 0;
   const debts = account?.debts.pickable ?? [];
-  const unsuppliedCents = debts.find((debt) => debt.saleId === saleId)?.unsuppliedCents ?? 0;
-  // Of a smaller sum older debts take their part first, which leaves this sale asking again, and a fee isn't told from it.
-  const isAskedWithout = isSplit && debts.length === 1 && deliveryFeeCents === 0;
-  const askedCents = wholeCents(outstandingCents - (isAskedWithout ? unsuppliedCents : 0));
+  const { unsuppliedCents = 0, isToCome = false } = debts.find((debt) => debt.saleId === saleId) ?? {};
+  const suppliedCents = wholeCents(outstandingCents - unsuppliedCents);
+  // Of a smaller sum older debts take their part first, which leaves this sale asking again, unless its goods are to come.
+  const askedCents = isSplit && (isToCome || debts.length === 1) ? suppliedCents : outstandingCents;
   const entry = useCollectEntry({
     proposal: (tender) => groupedFieldAmount(askedCents + feeAskedWith(tender), currencyCode),
     takesCheques: standsOnAccount,
@@ -128,10 +129,11 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const isWallet = values.tender === 'mobile_money';
   // What is more than a debt on an account stays there.
   const isChangeGiven = values.tender === 'cash' && !standsOnAccount;
-  const withFeeCents = outstandingCents + deliveryFeeCents;
+  const debtSums = [askedCents, outstandingCents];
+  const isWithFee = debtSums.some((cents) => cents + deliveryFeeCents === amountCents);
   // Any other sum than a debt, with or without its fee, is all meant for the account.
-  const isAllForAccount = standsOnAccount && ![0, outstandingCents, withFeeCents].includes(amountCents);
-  const hasFeeIn = amountCents >= withFeeCents && !isAllForAccount;
+  const isAllForAccount = standsOnAccount && !isWithFee && ![0, ...debtSums].includes(amountCents);
+  const hasFeeIn = standsOnAccount ? isWithFee : amountCents >= outstandingCents + deliveryFeeCents;
   const entered = { cents: amountCents, isFeeTaken: hasFeeIn && feeAskedWith(values.tender) > 0 };
   // What was handed over stays what it was, also when the sale turns out to owe less.
   const [handedOver, setHandedOver] = useState(entered);
@@ -192,7 +194,11 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       chequeDetails: isCheque ? cheque : null,
       allocationLines: plan?.money.lines,
     });
-    const text = (plan && paymentPlanNote(plan, saleId, money)) ?? settledText(result, money(result.amountCents));
+    const onThisSale = plan ? (centsBySale(plan.money.lines).get(saleId) ?? 0) : 0;
+    const fullySettled = result.fullySettled || onThisSale >= suppliedCents;
+    const text =
+      (plan && paymentPlanNote(plan, saleId, money)) ??
+      settledText({ ...result, fullySettled }, money(result.amountCents));
     await finish(text, plan && stillToHandOverText(plan));
     const { creditTransaction: creditTx } = result;
     if (!values.print) return;
@@ -213,6 +219,13 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       if (entry.problem) return setError(amountCents === 0 ? 'Enter a valid amount' : entry.problem);
       if (isWallet && !isOnline) return setStep('wallet');
       if (!(await mayTakeMoney({ storeId, saleId, customerId }, askPerson))) return;
+      if (entered.isFeeTaken && paidCents === 0) {
+        // The goods that came are paid.
+        await saveDeliverySettlement(saleId, 'store_collect', { markCollected: true });
+        onClose();
+        if (values.print) void printPaidSaleReceipt(saleId);
+        return showSuccessToast('Delivery fee marked collected');
+      }
       if (isSplit) {
         setHandedOver(entered);
         return setStep('allocate');
@@ -267,7 +280,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       <FigureRow isMain label={`Due on sale #${formatShortOrderReference(saleId)}`} figure={money(outstandingCents)} />
       <Note>{paidLaterNote({ unfinishedCents: 0, unsuppliedCents }, outstandingCents, money)}</Note>
       {deliveryFeeCents > 0 ? (
-        <Note>{deliveryFeeText(money, deliveryFeeCents, sale.isPaidAtTheDoor ? outstandingCents : 0)}</Note>
+        <Note>{deliveryFeeText(money, deliveryFeeCents, sale.isPaidAtTheDoor ? askedCents : 0)}</Note>
       ) : null}
       <Note>{note}</Note>
       <CollectFields entry={entry} disabled={isBusy} onSubmit={submit}>

@@ -135,7 +135,9 @@ export function stillToHandOverText({ debts, creditLines, money, isWaiting }: Pa
   if (isWaiting) return null;
   const [creditOn, moneyOn] = [centsBySale(creditLines), centsBySale(money.lines)];
   const paidOn = ({ saleId }: CustomerDebtLine) => (creditOn.get(saleId) ?? 0) + (moneyOn.get(saleId) ?? 0);
-  const orders = debts.filter((debt) => debt.isToCome && paidOn(debt) >= debt.remainingCents);
+  const isPaidOff = (debt: CustomerDebtLine) =>
+    paidOn(debt) > 0 && paidOn(debt) >= debt.remainingCents - debt.unsuppliedCents;
+  const orders = debts.filter((debt) => debt.isToCome && isPaidOff(debt));
   if (orders.length === 0) return null;
   return `Not handed over yet: ${orders.map(debtLineTitle).join(', ')}. “Orders” shows what is left to do.`;
 }
@@ -143,12 +145,13 @@ export function stillToHandOverText({ debts, creditLines, money, isWaiting }: Pa
 /** For somebody who began the payment from one sale, when older debts took some of it. */
 export function paymentPlanNote(plan: PaymentPlan, saleId: string, formatMoney: MoneyFormatter): string | null {
   if (plan.isWaiting) return null;
+  const sale = plan.debts.find((debt) => debt.saleId === saleId);
   return paymentFromSaleNote({
     contextSaleId: saleId,
     paymentCents: plan.money.paymentCents,
     debtsOldestFirst: plan.debts,
     applied: plan.money.lines,
-    contextRemainingBeforeCents: plan.debts.find((debt) => debt.saleId === saleId)?.remainingCents ?? 0,
+    contextRemainingBeforeCents: sale ? sale.remainingCents - sale.unsuppliedCents : 0,
     formatMoney,
   });
 }
