@@ -26,13 +26,15 @@ interface DebtorRowProps {
   debtor: { customerId: string; name: string; phone?: string | null; dueCents: number };
   /** Since when they owe, in words. */
   since?: string | null;
+  /** What of the due isn't asked for today. */
+  notes?: readonly string[];
   /** Under the amount. */
   meta?: string;
   selected?: boolean;
   onPress(customerId: string): void;
 }
 
-export function DebtorRow({ debtor, since, meta, selected, onPress }: DebtorRowProps) {
+export function DebtorRow({ debtor, since, notes = [], meta, selected, onPress }: DebtorRowProps) {
   const { currencyCode } = useOutletMoney();
   const isBesideAccount = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   return (
@@ -40,7 +42,7 @@ export function DebtorRow({ debtor, since, meta, selected, onPress }: DebtorRowP
       showChevron
       variant="inset"
       title={debtor.name}
-      subtitle={[debtor.phone || 'Customer account', since].filter(Boolean).join('\n')}
+      subtitle={[debtor.phone || 'Customer account', since, ...notes].filter(Boolean).join('\n')}
       subtitleWraps
       // Beside the amount the list there has no room for the day.
       stacked={isBesideAccount && Boolean(since)}

@@ -1,4 +1,4 @@
-import { useDeferredValue, useState } from 'react';
+import { type ComponentProps, useDeferredValue, useState } from 'react';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded } from '@/components/data';
 import { useBusinessToday } from '@/components/dates/use-business-today';
@@ -8,6 +8,7 @@ import { MayReadAccounts } from '@/components/debtors/MayReadAccounts';
 import { useDebtorsInScope } from '@/components/debtors/use-sales-rep-job';
 import { buildReportExportMenuItems } from '@/components/documents';
 import { EmptyState } from '@/components/kit';
+import { useDueNotes } from '@/components/payments';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { ReportScreenLayout } from '@/components/report';
 import { PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
@@ -31,6 +32,10 @@ export function CollectionsDueScreen() {
       <Debtors />
     </MayReadAccounts>
   );
+}
+
+function DebtorToVisit(row: ComponentProps<typeof DebtorRow>) {
+  return <DebtorRow {...row} notes={useDueNotes(row.debtor.customerId, row.debtor.dueCents)} />;
 }
 
 function Debtors() {
@@ -64,7 +69,7 @@ function Debtors() {
       ItemSeparatorComponent={CrmListDivider}
       ListEmptyComponent={<EmptyState icon="wallet-outline" title={noDebtorsText(loadedCount)} />}
       renderItem={({ item }) => (
-        <DebtorRow
+        <DebtorToVisit
           debtor={item}
           since={oldestUnpaidText(item.oldestUnpaidAt, timezone, today)}
           selected={item.customerId === openRow.id}
