@@ -7,6 +7,7 @@ import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { paidLaterNote } from '@/lib/receivables/debt-lines';
 import {
   centsBySale,
+  notHandedOverText,
   type PaymentPlan,
   paymentPlanBreakdown,
   paymentPlanNote,
@@ -115,7 +116,8 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   const feeAskedWith = (tender: CollectTender) =>
     mayBringFee(tender) && (feeChoice ?? (tender === 'cash' && sale.isPaidAtTheDoor)) ? deliveryFeeCents : 0;
   const debts = account?.debts.pickable ?? [];
-  const { unsuppliedCents = 0, isToCome = false } = debts.find((debt) => debt.saleId === saleId) ?? {};
+  const debt = debts.find((line) => line.saleId === saleId);
+  const { unsuppliedCents = 0, isToCome = false } = debt ?? {};
   const suppliedCents = wholeCents(outstandingCents - unsuppliedCents);
   // Of a smaller sum older debts take their part first, which leaves this sale asking again, unless its goods are to come.
   const askedCents = isSplit && (isToCome || debts.length === 1) ? suppliedCents : outstandingCents;
@@ -149,7 +151,7 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
   }
 
   async function finish(text: string, toHandOverText?: string | null) {
-    if (feeCents > 0) await noteDeliveryFeeTaken(saleId);
+    if (feeCents > 0 && paidCents > 0) await noteDeliveryFeeTaken(saleId);
     onClose();
     if (!toHandOverText) return showSuccessToast(text);
     showAlert('Payment recorded', `${text}\n\n${toHandOverText}`, [{ text: 'Done', style: 'cancel' }]);
@@ -222,9 +224,8 @@ function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onC
       if (entered.isFeeTaken && paidCents === 0) {
         // The goods that came are paid.
         await saveDeliverySettlement(saleId, 'store_collect', { markCollected: true });
-        onClose();
         if (values.print) void printPaidSaleReceipt(saleId);
-        return showSuccessToast('Delivery fee marked collected');
+        return finish('Delivery fee marked collected', debt?.isToCome ? notHandedOverText([debt]) : null);
       }
       if (isSplit) {
         setHandedOver(entered);

@@ -6,6 +6,7 @@ import { useToastStore } from '@/components/overlays/toast';
 import { renderOnDevice, untilRead } from '@/components/testing';
 import { saveDeliveryFee, saveDeliverySettlement } from '@/services/orders/delivery';
 import { commitShortPick } from '@/services/orders/short-pick';
+import { changeOrderStage } from '@/services/orders/stages';
 import { cocoaFor, readBalance, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
@@ -57,13 +58,17 @@ it.each([
   expect((await readSale(saleId))?.delivery_payment_status ?? null).toBe(fee > 0 ? 'collected' : null);
 });
 
-it('takes the delivery fee alone where the deposit has paid all that came', async () => {
+it('takes the delivery fee alone where the deposit has paid all that came, and then reminds of the handover', async () => {
+  const told = vi.fn();
+  onTestFinished(registerActionSheet(told));
   const saleId = await shortOrder(2000, 500);
   renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
   expect((await screen.findByLabelText<HTMLInputElement>('Payment amount')).value).toBe('5.00');
   await press(/^Continue/);
   await waitFor(async () => expect((await readSale(saleId))?.delivery_payment_status).toBe('collected'));
   expect(await readBalance()).toBe(2000);
+  const said = /Delivery fee marked collected.*Not handed over yet/;
+  await waitFor(() => expect(JSON.stringify(told.mock.calls)).toMatch(said));
 });
 
 it('names only what came as unpaid where another debt is tapped in place of the order', async () => {
@@ -75,4 +80,13 @@ it('names only what came as unpaid where another debt is tapped in place of the 
   await press(/^Confirm payment/);
   const said = /10.00 — applied to older debt first. This sale is still unpaid: .*10.00 left/;
   await waitFor(() => expect(useToastStore.getState().message).toMatch(said));
+});
+
+it('calls a sale that owes only for goods that never came unpaid no more, when older debt takes the money', async () => {
+  await sell(cocoaFor(3000, 'on_account'));
+  const saleId = await shortOrder(2000, 0);
+  await changeOrderStage({ storeId, saleId, stage: 'delivered', isPos: true });
+  renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
+  for (const name of [/^Continue/, /^Confirm payment/]) await press(name);
+  await waitFor(() => expect(useToastStore.getState().message).toMatch(/20.00 — applied to older debt first\.$/));
 });

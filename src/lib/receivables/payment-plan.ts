@@ -138,9 +138,11 @@ export function stillToHandOverText({ debts, creditLines, money, isWaiting }: Pa
   const isPaidOff = (debt: CustomerDebtLine) =>
     paidOn(debt) > 0 && paidOn(debt) >= debt.remainingCents - debt.unsuppliedCents;
   const orders = debts.filter((debt) => debt.isToCome && isPaidOff(debt));
-  if (orders.length === 0) return null;
-  return `Not handed over yet: ${orders.map(debtLineTitle).join(', ')}. “Orders” shows what is left to do.`;
+  return orders.length > 0 ? notHandedOverText(orders) : null;
 }
+
+export const notHandedOverText = (orders: readonly CustomerDebtLine[]): string =>
+  `Not handed over yet: ${orders.map(debtLineTitle).join(', ')}. “Orders” shows what is left to do.`;
 
 /** For somebody who began the payment from one sale, when older debts took some of it. */
 export function paymentPlanNote(plan: PaymentPlan, saleId: string, formatMoney: MoneyFormatter): string | null {

@@ -62,7 +62,10 @@ export function paymentFromSaleNote(payment: {
   const saleCents = sumCents(applied, (share) => (share.saleId === saleId ? wholeCents(share.amountCents) : 0));
   const leftCents = wholeCents(payment.contextRemainingBeforeCents - saleCents);
   const [paid, left] = [formatMoney(wholeCents(payment.paymentCents)), formatMoney(leftCents)];
-  if (saleCents === 0) return `Paid ${paid} — applied to older debt first. This sale is still unpaid: ${left} left.`;
+  if (saleCents === 0) {
+    const unpaid = leftCents > 0 ? ` This sale is still unpaid: ${left} left.` : '';
+    return `Paid ${paid} — applied to older debt first.${unpaid}`;
+  }
   const ending = leftCents > 0 ? `${left} left on this sale.` : 'This sale is now Paid.';
   return `Paid ${paid} — ${formatMoney(olderCents)} to older debt, ${formatMoney(saleCents)} to this sale. ${ending}`;
 }
