@@ -6,7 +6,7 @@ import type { Row } from '../server/data/rows';
 import { MANAGER, SALES_REP } from '../server/demo/people';
 import { signIn } from '../server/test-client';
 import { expect, PHONE, stepsAreDone, test } from './fixtures';
-import { addToCart, button, payBy, paymentSheet, receipt, showCart } from './selling';
+import { addToCart, button, payBy, paymentSheet, placeOf, receipt, showCart } from './selling';
 import { unlock } from './sign-in';
 
 test.use({
@@ -142,6 +142,30 @@ test('a sales rep sells from the van, books, collects and ends the visit without
   expect(rows).toContainEqual(
     expect.objectContaining({ id: visitId, van_sale_cents: 6000, booked_cents: 20_000, collected_cents: 5000 }),
   );
+});
+
+test.describe('by touch', () => {
+  test.use({ hasTouch: true });
+
+  test('five taps at one place on “+” are five pieces, also when they open the van’s last carton', async ({
+    till,
+    server: { store },
+  }) => {
+    const rep = store.all('users').find(({ phone }) => phone === SALES_REP.phone);
+    const shop = store.all('customers').find((row) => row.primary_owner_id === rep?.id && !row.deleted_at);
+    await openCustomers(till);
+    await button(till, new RegExp(`^${shop?.name}`)).click();
+    await button(till, 'Start day').click();
+    await button(till, /^Sell from van/).click();
+    await till.getByRole('searchbox', { name: 'Search products' }).fill('red palm oil');
+    await addToCart(till, { name: 'Red palm oil 1 l' });
+    const plus = button(till, 'Increase Piece');
+    await plus.hover();
+    const { x, y } = await placeOf(plus);
+    for (let taps = 0; taps < 5; taps += 1) await till.touchscreen.tap(x, y);
+    await expect(till.getByText('Only 7 pcs in stock, need 12 for Carton')).toBeVisible();
+    await expect(button(till, 'Piece: 5 in cart')).toBeVisible();
+  });
 });
 
 test('goods that are loaded while the van is counted are counted again', async ({ till, server }) => {

@@ -1,4 +1,4 @@
-import { StyleSheet, View } from 'react-native';
+import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
@@ -62,14 +62,14 @@ function UnitCard({
     ? null
     : getAvailableBaseQuantity(product.stock_quantity, lines, product.id, line?.id);
   const baseUnits = (count: number | null) => resolveBaseUnitLabel(product, product.packaging, count);
-  const notice = isFull
-    ? getPosSellOptionUnsupportedReason(option, {
-        availableBaseQuantity: available,
-        baseUnitLabel: baseUnits(available),
-        unitDisplayName: title,
-        packaging: product.packaging,
-      })
-    : null;
+  const noticeOf = (left: number | null) =>
+    getPosSellOptionUnsupportedReason(option, {
+      availableBaseQuantity: left,
+      baseUnitLabel: baseUnits(left),
+      unitDisplayName: title,
+      packaging: product.packaging,
+    });
+  const notice = isFull ? noticeOf(available) : null;
   const { conversion_factor: factor } = option;
   const size = factor < 1 ? unitSizeText(factor, baseUnits(1)) : `${factor} ${baseUnits(factor)}`;
   const holds = factor === 1 ? '' : ` · ${size}`;
@@ -89,11 +89,6 @@ function UnitCard({
         </AppText>
         <Hint>{`${formatCurrency(line?.price_cents ?? unitPriceCents, currencyCode)}${holds}`}</Hint>
         <SellRuleLine source={option} />
-        {notice ? (
-          <AppText variant="sm" style={{ color: colors.danger }}>
-            <Icon name="alert-circle-outline" size={14} color={colors.danger} /> {notice}
-          </AppText>
-        ) : null}
       </View>
       <Stepper
         name={title}
@@ -103,7 +98,25 @@ function UnitCard({
         onIncrease={isFull ? undefined : () => onChangeQuantity(option, 1)}
         onEdit={() => onEditQuantity(option)}
       />
+      {available === null ? null : (
+        // Its room is there from the start: a card that grew would move "+" away from under the finger.
+        <View style={styles.notice}>
+          <View aria-hidden style={styles.unseen}>
+            <Notice text={`${noticeOf(0)}00`} />
+          </View>
+          {notice ? <Notice text={notice} style={StyleSheet.absoluteFill} /> : null}
+        </View>
+      )}
     </View>
+  );
+}
+
+function Notice({ text, style }: { text: string; style?: StyleProp<TextStyle> }) {
+  const { danger } = useThemeColor();
+  return (
+    <AppText variant="sm" style={[{ color: danger }, style]}>
+      <Icon name="alert-circle-outline" size={14} color={danger} /> {text}
+    </AppText>
   );
 }
 
@@ -111,12 +124,16 @@ const styles = StyleSheet.create({
   list: { gap: 8 },
   card: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'center',
-    gap: 12,
+    columnGap: 12,
+    rowGap: 2,
     padding: 12,
     borderWidth: 1,
     borderRadius: KIT_RADIUS.card,
   },
   target: { ...StyleSheet.absoluteFill, borderRadius: KIT_RADIUS.card - 1 },
   words: { flex: 1, gap: 2, pointerEvents: 'none' },
+  notice: { width: '100%', pointerEvents: 'none' },
+  unseen: { opacity: 0 },
 });
