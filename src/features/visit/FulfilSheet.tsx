@@ -63,7 +63,7 @@ export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void })
 
   function openTicket(saleId: string) {
     onClose();
-    router.push(ticketsHref(saleId, Date.now()));
+    router.push(ticketsHref(saleId, Date.now(), true));
   }
 
   async function handOver(saleId: string) {

@@ -15,7 +15,9 @@ export interface VanHandover {
 }
 
 export type VanHandoverResult =
-  { ok: true } | { ok: false; message: string; codOverride?: { allowed: false; owedCents: number }; isShort?: true };
+  | { ok: true }
+  /** Of an order that `isShort` less can be supplied. */
+  | { ok: false; message: string; codOverride?: { allowed: false; owedCents: number }; isShort?: boolean };
 
 const NOTHING_SHORT = { shortfalls: [], sourceType: null };
 
@@ -34,8 +36,10 @@ export async function fulfillTicketFromFieldBag(handover: VanHandover): Promise<
   const { shortfalls, sourceType } = isPacked
     ? NOTHING_SHORT
     : await findDeliverySaleStockShortfalls({ saleId, storeId, locationId: bagLocationId, sourceType: 'agent_bag' });
-  if (shortfalls.length > 0)
-    return { ok: false, message: deliverySaleStockShortMessage(shortfalls, sourceType), isShort: true };
+  if (shortfalls.length > 0) {
+    const isShort = ticket?.actions.some(({ command }) => command.type === 'short_pick');
+    return { ok: false, message: deliverySaleStockShortMessage(shortfalls, sourceType), isShort };
+  }
   // And before packing, or goods that stay in the van would leave its books.
   const unpaid = ticket?.codDelivery && commandAllowed(ticket, { type: 'complete' });
   if (unpaid?.reason === 'cod_unpaid') return notPaid(unpaid.message, ticket);

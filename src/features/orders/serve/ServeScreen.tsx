@@ -19,9 +19,10 @@ import { goneTicketText } from './wording';
 export function ServeScreen() {
   useFulfilmentModeRouteGuard();
   const viewer = useOrdersViewer();
-  const { saleId, openedAt } = useLocalSearchParams<{ saleId?: string; openedAt?: string }>();
-  const queue = useServeQueue(viewer, firstRouteParam(saleId), `${saleId}:${openedAt}`);
-  const serving = useServing(queue, viewer);
+  const { saleId, openedAt, short } = useLocalSearchParams<{ saleId?: string; openedAt?: string; short?: string }>();
+  const link = `${saleId}:${openedAt}`;
+  const queue = useServeQueue(viewer, firstRouteParam(saleId), link);
+  const serving = useServing(queue, viewer, short ? { saleId: firstRouteParam(saleId), link } : null);
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   if (!viewer.canView) return null;
 

@@ -29,8 +29,15 @@ interface Entries {
 
 const NO_ENTRIES: Entries = { ticks: [], isSupplying: false, supply: {}, tender: 'cash' };
 
-/** Runs the commands of the tickets, one at a time, and tells what came of each. Each ticket keeps its own entries. */
-export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
+/**
+ * Runs the commands of the tickets, one at a time, and tells what came of each. Each ticket keeps its own entries. One that
+ * was found `short` is asked first what can be supplied of it.
+ */
+export function useServing(
+  queue: ServeQueue,
+  viewer: OrdersViewer,
+  short: { saleId: string | null; link: string } | null,
+) {
   const [, run, running] = useOneAtATime();
   const momo = useLocalData(viewer.storeId, ['store_settings'], () => takesMobileMoney(viewer.storeId));
   const [entriesById, setEntriesById] = useState<Readonly<Record<string, Entries>>>({});
@@ -39,6 +46,16 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
     kind: 'undo' | 'refund' | 'wallet' | 'cheque';
     ticket: FulfilmentTicket;
   } | null>(null);
+
+  const enterOn = (ticketId: string, change: Partial<Entries>) =>
+    setEntriesById((all) => ({ ...all, [ticketId]: { ...(all[ticketId] ?? NO_ENTRIES), ...change } }));
+
+  const [askedUnder, setAskedUnder] = useState<string | null>(null);
+  const shortTicket = queue.tickets.find(({ id }) => id === short?.saleId);
+  if (short && short.link !== askedUnder && shortTicket?.actions.some(({ command }) => command.type === 'short_pick')) {
+    setAskedUnder(short.link);
+    enterOn(shortTicket.id, { isSupplying: true });
+  }
 
   useEffect(() => {
     if (!failure) return;
@@ -56,8 +73,7 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
     const { deliveryFeeCents } = ticket.charges;
     const isFeeTaken = deliveryFeeCents > 0 && feeTaken && !isPrompted;
     const toTake = [outstandingCentsOf(ticket.money), ...(isFeeTaken ? [deliveryFeeCents] : [])];
-    const enter = (change: Partial<Entries>) =>
-      setEntriesById((all) => ({ ...all, [ticket.id]: { ...(all[ticket.id] ?? NO_ENTRIES), ...change } }));
+    const enter = (change: Partial<Entries>) => enterOn(ticket.id, change);
     const { totalCents, shortSupplyCents: unpaidShortSupplyCents } = ticket.charges;
     const cents = { totalCents, unpaidShortSupplyCents, owedCents: outstandingCentsOf(ticket.money) };
     const canUndo = mayUndoOrder({ ...ticket, createdAt: ticket.placedAt, ...cents }, viewer);

@@ -4,10 +4,14 @@ import type { FulfillmentStage } from '../fulfillment-stages';
 export const firstRouteParam = (value: string | readonly string[] | null | undefined): string | null =>
   trimmedText(typeof value === 'string' ? value : value?.[0]);
 
-/** The tab keeps its address: only the moment of the press makes a second link to one order news. */
-export const ticketsHref = (saleId?: string | null, openedAt?: number): string => {
+/**
+ * The tab keeps its address: only the moment of the press makes a second link to one order news. One that is `short` opens
+ * at what can be supplied of it.
+ */
+export const ticketsHref = (saleId?: string | null, openedAt?: number, short = false): string => {
   if (!saleId) return '/(tabs)/serve';
-  return `/(tabs)/serve?saleId=${encodeURIComponent(saleId)}${openedAt ? `&openedAt=${openedAt}` : ''}`;
+  const moment = openedAt ? `&openedAt=${openedAt}` : '';
+  return `/(tabs)/serve?saleId=${encodeURIComponent(saleId)}${moment}${short ? '&short=1' : ''}`;
 };
 
 export const canOpenAsTicket = (stage: FulfillmentStage): boolean => stage !== 'delivered';
