@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import type { AuthUser } from '@/lib/access/auth-user';
 import type { DeviceAuthStatus } from '@/lib/access/device-access';
 import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/access/offline-passcode';
+import { groupAsMoney } from '@/lib/text/grouping';
 import { type AuthMode, INITIAL_SESSION, type SelectedStore, type SessionState } from './session-state';
 
 export type { AuthMode } from './session-state';
@@ -74,6 +75,10 @@ export const useAuthStore = create<AuthStore>()((set) => ({
   setSelectedStore: notLoaded,
   reconnectOnlineWithPasscode: notLoaded,
 }));
+
+useAuthStore.subscribe(({ selectedStore }, before) => {
+  if (selectedStore !== before.selectedStore) groupAsMoney(selectedStore?.currency_code);
+});
 
 export function provideSessionActions(actions: SessionActions): void {
   useAuthStore.setState(actions);

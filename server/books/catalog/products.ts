@@ -47,7 +47,10 @@ export const partOf = (store: Store, productId: unknown): number | null => whole
 
 /** As tills tell a stock: "11 ctn · 23 pc" where the stock unit is broken down, else the number. */
 export function stockFigure(store: Store, productId: unknown, quantity: number): string {
-  if (!partOf(store, productId)) return formatGroupedQuantity(quantity);
+  if (!partOf(store, productId)) {
+    const outlet = store.get('stores', String(store.get('products', String(productId))?.store_id));
+    return formatGroupedQuantity(quantity, outlet?.currency_code ?? null);
+  }
   const rows = unitsOf(store, productId).map((unit) => {
     const named = store.get('global_units', String(unit.uom_id));
     return {

@@ -1,4 +1,5 @@
 import { breathe } from '@/lib/async/breathe';
+import { inGroups } from '@/lib/text/grouping';
 import { REVIEW_BUCKET_LABELS } from './buckets';
 import { applyCatalogCheck, type CatalogCheck, nameKeysOf } from './catalog-check';
 import type { ColumnField } from './headings';
@@ -248,17 +249,18 @@ export function summarizeParsedUpload(parsed: BulkParseResult, draft: DraftConte
 export const summarizeIntakeUpload = (upload: IntakeUpload, draft: DraftContext, analysis?: BulkCsvAnalysis) =>
   summarizeParsedUpload(parseIntakeUpload(upload, analysis), draft);
 
-const grouped = new Intl.NumberFormat();
+const DEVICE_NUMBERS = new Intl.NumberFormat();
+const grouped = (count: number) => inGroups(DEVICE_NUMBERS.format(count));
 
 export const countParts = (pairs: readonly (readonly [number, string])[]): string =>
   pairs
     .filter(([count]) => count > 0)
-    .map(([count, label]) => `${grouped.format(count)} ${label}`)
+    .map(([count, label]) => `${grouped(count)} ${label}`)
     .join(' · ');
 
 export function draftCountsLine({ ready, reasons }: BulkReview, importedCount: number): string {
-  const imported = importedCount > 0 ? ` · ${grouped.format(importedCount)} imported` : '';
-  return `${grouped.format(ready.length)} ready · ${grouped.format(reasons.length)} to review${imported}`;
+  const imported = importedCount > 0 ? ` · ${grouped(importedCount)} imported` : '';
+  return `${grouped(ready.length)} ready · ${grouped(reasons.length)} to review${imported}`;
 }
 
 export const landingLine = ({ ready, buckets }: LandingCounts): string =>

@@ -1,3 +1,5 @@
+import { inGroups } from '@/lib/text/grouping';
+
 // Stock is kept in a product's base unit, to four places.
 
 export const LOCATION_SALE_SHORT_MESSAGE = 'Not enough stock at this location for this sale.';
@@ -29,12 +31,14 @@ export function formatObservedQuantity(value: number | string): string {
 const GROUPED = new Intl.NumberFormat('en-US', { maximumFractionDigits: 4 });
 
 /** "27,485.25": to be read, not to be typed over or parsed. */
-export const formatGroupedQuantity = (value: number | string): string => GROUPED.format(roundBaseQuantity(value) || 0);
+export const formatGroupedQuantity = (value: number | string, currencyCode?: string | null): string =>
+  inGroups(GROUPED.format(roundBaseQuantity(value) || 0), currencyCode);
 
 const SUMMED = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 });
 
 /** Of several products, which share no unit: more places would only tell what is left in an open carton. */
-export const formatSummedQuantity = (value: number | string): string => SUMMED.format(roundBaseQuantity(value) || 0);
+export const formatSummedQuantity = (value: number | string): string =>
+  inGroups(SUMMED.format(roundBaseQuantity(value) || 0));
 
 interface UnitSize {
   /** Base units in one of this unit. */

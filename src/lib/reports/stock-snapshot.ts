@@ -77,7 +77,7 @@ export function toStockSnapshotLine(
     countedIn: loose?.name ?? product.base_unit ?? '',
     placeId: location?.id ?? null,
     statusLabel: status === 'provisional' ? 'Provisional' : status === 'unknown' ? 'Unknown' : 'Known',
-    searchText: fold(Object.values(searched).filter(Boolean).join(' ')),
+    searchText: fold(Object.values(searched).filter(Boolean).join(' ').replaceAll('\u00a0', ' ')),
   };
 }
 

@@ -25,6 +25,7 @@ import { type OutletFacts, PlaceOf, placeOf, useOutletPlaces } from '@/component
 import { MERCHANT_SHELL_WIDE_BREAKPOINT } from '@/components/report/frame/layout';
 import { useUnsoldScans } from '@/components/shortcuts';
 import { normalizeNavPath } from '@/lib/navigation/paths';
+import { groupAsMoney } from '@/lib/text/grouping';
 import { enterPage } from '@/platform/screen/focus';
 import { loadMerchantChromeHints } from '@/services/session/outlet-entry';
 import { staffService } from '@/services/session/staff';
@@ -67,7 +68,11 @@ function useMerchantPlace({ merchantId, loading }: ActiveMerchant) {
   const [known, setKnown] = useState<{ outlet: OutletFacts | undefined } | null>(null);
   const isKnown = isOpenHere || (!loading && outlets !== null);
   const outlet = isOpenHere ? undefined : outlets?.find((one) => one.merchantId === merchantId);
-  if (isKnown && (!known || known.outlet !== outlet)) setKnown({ outlet });
+  if (isKnown && (!known || known.outlet !== outlet)) {
+    // An open outlet has said it already.
+    if (!useAuthStore.getState().selectedStore) groupAsMoney(outlet?.currencyCode);
+    setKnown({ outlet });
+  }
   return { place: known?.outlet && placeOf(known.outlet), isKnown: known !== null };
 }
 

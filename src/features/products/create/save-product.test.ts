@@ -13,7 +13,7 @@ import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { goOffline, goOnline } from '../../../../test/offline';
 import { findConnectionProblem, saveOpeningStock } from './opening-stock';
-import { EMPTY_PRODUCT_FORM, type ProductForm, validateAboutProductFields } from './product-form';
+import { EMPTY_PRODUCT_FORM, type ProductForm, productFieldsOf, validateAboutProductFields } from './product-form';
 import { saveProduct } from './save-product';
 
 const { storeId, merchantId, floorId, owner, cashier } = TINY;
@@ -120,3 +120,6 @@ it.each<[Partial<ProductForm>, string | undefined]>([
   [{ expiresOn: '2027-02-30' }, 'Check the shelf-life date'],
   [{ lowStock: '7 units', expiresOn: '2027-02-28' }, undefined],
 ])('about %j: %s', (typed, title) => expect(validateAboutProductFields({ ...FORM, ...typed })?.title).toBe(title));
+
+it('takes a low-stock number as stock is shown beside francs', () =>
+  expect(productFieldsOf({ ...FORM, lowStock: '1 250' }).lowStockThreshold).toBe(1250));

@@ -70,7 +70,7 @@ export function mapApiHistoryRow(row: StockHistoryApiRow) {
     detailWho: historyDetailWho(row),
     lines,
     placeBalances,
-    searchText: fold([...Object.values(labels), ...lines.map(({ name }) => name)].join(' ')),
+    searchText: fold([...Object.values(labels), ...lines.map(({ name }) => name)].join(' ').replaceAll('\u00a0', ' ')),
   };
 }
 

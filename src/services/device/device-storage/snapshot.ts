@@ -3,6 +3,7 @@ import { readAppState } from '@/db/app-state';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/cycle/status-keys';
+import { inGroups } from '@/lib/text/grouping';
 import { getElectronApi } from '@/platform/app/runtime';
 import { measureCdnCacheFromWindow, measureImageFolder } from '@/services/catalog/product-images';
 import { type QueueSummary, syncService } from '@/services/sync/outbox';
@@ -97,7 +98,7 @@ export function getDeviceStorageWarnings(
   const { productCount, dbBytesApprox } = snapshot;
   const warnings: string[] = [];
   if (productCount > LARGE_CATALOGUE) {
-    const count = productCount.toLocaleString();
+    const count = inGroups(productCount.toLocaleString());
     warnings.push(`This device has ${count} products — consider using filters and search.`);
   }
   if (dbBytesApprox !== null && dbBytesApprox > LARGE_DATABASE_BYTES) {
