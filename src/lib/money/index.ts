@@ -1,4 +1,4 @@
-import { plainQuantityText, withoutGaps } from '@/lib/quantities/typed';
+import { plainQuantityText } from '@/lib/quantities/typed';
 
 /** The currencies an outlet can sell in, with the sign written in front of an amount. */
 export const SUPPORTED_CURRENCIES = {
@@ -125,6 +125,9 @@ export function formatMoneyInput(text: string, pad = false, before?: string): st
 export const groupedFieldAmount = (cents: number, currencyCode: string | null | undefined): string =>
   formatMoneyInput(fieldAmount(cents, currencyCode));
 
+/** "1 250", as francs are written. */
+const withoutGaps = (typed: string): string => typed.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '');
+
 const FRANCS_IN_GROUPS = /^\s*-?[^\d.,]*0*[1-9][\d,]*(?:\.\d{3})+\D*$/;
 
 /**
@@ -135,7 +138,7 @@ export const ungroupedFrancs = (typed: string, currencyCode?: string | null): st
   isCfaFranc(currencyCode) && FRANCS_IN_GROUPS.test(typed) ? typed.trim().replace(/(?!^-)\D/g, '') : typed;
 
 /** A typed amount with its decimal point. "1,250" is 1250, and "9,50" is what some keypads make of 9.50. */
-export const unformatMoney = plainQuantityText;
+export const unformatMoney = (typed: string): string => plainQuantityText(withoutGaps(typed));
 
 /**
  * The number that a typed amount begins with. "1.234,50" may be either of two: it is none. "1 250" is 1250, and so are

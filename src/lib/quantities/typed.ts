@@ -1,14 +1,11 @@
 const GROUPED = /^[+-]?[1-9]\d{0,2}(,\d{3})+(?!\d|,)/;
 
-/** "1 250", as it is written beside francs. In "1 250/1000" the blank stands ahead of a fraction. */
-export const withoutGaps = (typed: string): string => typed.replace(/(?<=\d)\s(?=\d{3}(?!\d|\s*\/))/g, '');
-
 /**
  * A typed quantity with its decimal point. A comma that stands before groups of three digits groups thousands, so "1,250"
  * is 1250; any other is what some keypads have in place of the point, so "2,5" is 2.5.
  */
 export function plainQuantityText(typed: string): string {
-  const text = withoutGaps(typed.trim());
+  const text = typed.trim();
   return GROUPED.test(text) ? text.replaceAll(',', '') : text.replaceAll(',', '.');
 }
 

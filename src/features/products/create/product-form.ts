@@ -1,8 +1,8 @@
 import { type ExpiryKind, normalizeExpiresOn } from '@/lib/catalog/expiry';
 import type { FormProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
+import { unformatMoney } from '@/lib/money';
 import { parseOptionalCostCents, parseRequiredPriceCents } from '@/lib/money/typed-amount';
-import { plainQuantityText } from '@/lib/quantities/typed';
 import type { SavedCategory } from '../category/ProductCategoryWizardModal';
 
 /** A new product as it is typed. */
@@ -41,7 +41,7 @@ export const EMPTY_PRODUCT_FORM: ProductForm = {
 };
 
 const lowStockOf = ({ lowStock }: ProductForm) =>
-  lowStock.trim() === '' ? undefined : Number.parseInt(plainQuantityText(lowStock), 10);
+  lowStock.trim() === '' ? undefined : Number.parseInt(unformatMoney(lowStock), 10);
 
 /** A day that the calendar lacks, such as 30 February, comes back as another. */
 function isRealDay(text: string): boolean {
