@@ -130,9 +130,14 @@ test('a till that is repaired with goods in the cart sells them right after', as
   await expect.poll(() => salesOf(server), { timeout: 30_000 }).toMatchObject([{ total_cents: COCOA.price }]);
 });
 
-test('a till with a wrong clock is told so on the page that says what is saved, until it is right', async ({
+test('a till with a wrong clock is told so once, and on the page that says what is saved until it is right', async ({
   till,
 }) => {
+  let told = 0;
+  await till.addLocatorHandler(till.getByText("Check this device's date and time"), async () => {
+    told++;
+    await button(till, 'OK').click();
+  });
   const advice = till.getByText('Check the date and time on this device, then try syncing again.');
   await openAddress(till, '/sync');
   for (const [minutesAhead, isTold] of [
@@ -143,6 +148,7 @@ test('a till with a wrong clock is told so on the page that says what is saved, 
     await button(till, 'Sync now').click();
     await expect(advice).toBeVisible({ visible: isTold });
   }
+  expect(told).toBe(1);
 });
 
 test('a tab that syncs and sells while another one repairs loses nothing', async ({ till, server, context }) => {
