@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
 import { Banner, Button, TextField } from '@/components/kit';
@@ -69,6 +70,7 @@ function useOutletTransferForm() {
   const { warehouse, isLoading: isChoosing } = useWarehouse();
   const outlets = useServerData(storeId || null, () => warehouseService.getStores());
   const leadsToOther = useRouteText('toId') === ELSEWHERE;
+  const [isFromWarehouse, setFromWarehouse] = useState(false);
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const document = useKeptDocument<OutletTransfer>({
     kind: 'outlet-transfer',
@@ -117,6 +119,7 @@ function useOutletTransferForm() {
     places: warehouses,
     words: ['transfer', `From ${from?.name ?? 'another warehouse'}`, 'Sending from'],
     begin: async () => {
+      setFromWarehouse(!leadsToOther);
       // What is typed keeps its outlet. A warehouse's page leads to one's own again.
       const isNew = leadsToOther
         ? toStoreId === storeId && (await document.giveWay('transfer', 'To this outlet', 'Sending to another outlet'))
@@ -132,9 +135,8 @@ function useOutletTransferForm() {
     discard:
       !document.isEmpty &&
       (async () => {
-        await document.discard('transfer');
-        // Who begins anew there still sends to another outlet.
-        document.change(() => ({ isForOther }));
+        // Who begins anew there still sends to another outlet, unless a warehouse's page led here since.
+        if ((await document.discard('transfer')) && !isFromWarehouse) document.change(() => ({ isForOther }));
       }),
     scan: (code: string) => scan(code, (text) => showError('Not Found', text)),
     changeNotes: (notes: string) => document.edit(() => ({ notes })),

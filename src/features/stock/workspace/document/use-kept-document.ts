@@ -140,11 +140,13 @@ export function useKeptDocument<Content extends KeptContent<DraftLine, object>>(
     choose,
     clear,
     giveWay,
-    /** What goes on in its place does so only on the day on which somebody was last there. */
-    discard: async (what: string, lines = filled, { goesOn = false } = {}) => {
+    /** False where it is kept. What goes on in its place does so only on the day on which somebody was last there. */
+    discard: async (what: string, lines = filled, { goesOn = false } = {}): Promise<boolean> => {
       const message = `What was typed on ${lineCountLabel(lines)} will be lost.`;
       const options = { confirmText: 'Discard', destructive: true };
-      if (await confirm(`Discard this ${what}?`, message, options)) clear(goesOn ? { place: stored().place } : {});
+      if (!(await confirm(`Discard this ${what}?`, message, options))) return false;
+      clear(goesOn ? { place: stored().place } : {});
+      return true;
     },
     /** Another page leads to that place. False where the person goes on with what is typed for their own. */
     leadTo: async ({ id, name }: KeptPlace, [what, here, there]: Leading['words']): Promise<boolean> => {
