@@ -44,8 +44,8 @@ export function DebtorRow({ debtor, since, notes = [], meta, selected, onPress }
       title={debtor.name}
       subtitle={[debtor.phone || 'Customer account', since, ...notes].filter(Boolean).join('\n')}
       subtitleWraps
-      // Beside the amount the list there has no room for the day.
-      stacked={isBesideAccount && Boolean(since)}
+      // Beside the amount the list there has no room for the day, and a phone none for notes.
+      stacked={(isBesideAccount && Boolean(since)) || notes.length > 0}
       avatarSeed={debtor.customerId}
       {...rowMoney(debtor.dueCents, currencyCode)}
       trailingValueBadge="Due"
