@@ -208,6 +208,7 @@ test.describe('by touch', () => {
           pressedAt = seenAt + (isLate ? DOUBLE_TAP_MS : afterMs);
           await tap(await placeOf(button(till, name)), pressedAt);
         }
+        await coming;
         await expect(receipt(till)).toBeHidden();
         await expect.poll(() => salesOf(server)).toHaveLength(sale);
       }
