@@ -1,4 +1,4 @@
-import { cleanup, createEvent, fireEvent, render } from '@testing-library/react';
+import { cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactElement, ReactNode } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach } from 'vitest';
@@ -18,6 +18,13 @@ export const renderOnDevice = (element: ReactElement) => render(element, { wrapp
 export async function untilRead(): Promise<void> {
   await new Promise(requestAnimationFrame);
   await new Promise((read) => setTimeout(read, 360));
+}
+
+/** As a person does it. */
+export async function press(name: RegExp): Promise<void> {
+  const button = await screen.findByRole('button', { name });
+  await untilRead();
+  fireEvent.click(button);
 }
 
 /** One end of a tap, at a moment of its own. */

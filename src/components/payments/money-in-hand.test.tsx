@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { answerSheet, registerActionSheet } from '@/components/overlays/alerts';
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
-import { renderOnDevice, untilRead } from '@/components/testing';
+import { press, renderOnDevice, untilRead } from '@/components/testing';
 import { saveDeliveryFee, saveDeliverySettlement } from '@/services/orders/delivery';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { cocoaFor, readBalance, readSale, sell, withOpenTill } from '@/services/sales/testing';
@@ -14,12 +14,6 @@ import { TINY } from '../../../server/testing';
 const { storeId, customerId } = TINY;
 withOpenTill();
 beforeEach(async () => useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) }));
-
-async function press(name: RegExp) {
-  const button = await screen.findByRole('button', { name });
-  await untilRead();
-  fireEvent.click(button);
-}
 
 it('notes the money that was handed over, also where a colleague took a part of it meanwhile', async () => {
   const saleId = await sell(

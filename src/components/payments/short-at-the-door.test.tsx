@@ -3,7 +3,7 @@ import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { registerActionSheet } from '@/components/overlays/alerts';
 import { useToastStore } from '@/components/overlays/toast';
-import { renderOnDevice, untilRead } from '@/components/testing';
+import { press, renderOnDevice } from '@/components/testing';
 import { saveDeliveryFee, saveDeliverySettlement } from '@/services/orders/delivery';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage } from '@/services/orders/stages';
@@ -30,12 +30,6 @@ async function shortOrder(depositCents: number, feeCents: number): Promise<strin
     await saveDeliverySettlement(saleId, 'store_collect');
   }
   return saleId;
-}
-
-async function press(name: RegExp) {
-  const button = await screen.findByRole('button', { name });
-  await untilRead();
-  fireEvent.click(button);
 }
 
 it.each([

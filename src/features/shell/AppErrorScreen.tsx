@@ -28,8 +28,9 @@ export function AppErrorScreen({ error, retry }: ErrorBoundaryProps) {
       // A Wi-Fi whose internet is down still counts as online.
       if (isKept || (await probeHealth()).reachable) return location.reload();
       // The browser would have nothing to show in place of a till that still sells.
-      const name = navigation.getRootState().routes[0]?.name ?? '';
-      navigation.resetRoot({ routes: [{ name, state: REGISTER }] });
+      // Where not even the first page could be drawn there is none.
+      const name = navigation.getRootState()?.routes[0]?.name;
+      if (name) navigation.resetRoot({ routes: [{ name, state: REGISTER }] });
     }
     await retry();
   };
