@@ -63,7 +63,7 @@ export interface UnitsDraft {
 
 export const cardsOf = ({ base, packs }: UnitsDraft): UnitCardDraft[] => [base, ...packs];
 
-/** What a scan of the product sells, once it is saved so. */
+/** What a scan of the product sells once it is saved so, as `clampDefaultFlag` leaves it. A draft may still lack figures. */
 export function tillDefaultOf(draft: UnitsDraft, uomId = draft.defaults?.posUomId): UnitCardDraft | undefined {
   const sold = cardsOf(draft).filter((card) => card.allowSelling && card.posEnabled);
   return sold.find(({ unit }) => unit.id === uomId) ?? sold.find((card) => card === draft.base) ?? sold.at(-1);
