@@ -205,7 +205,9 @@ test.describe('by touch', () => {
           coming = whenSeen(till, next);
           // Only money waits longer, and only after a late answer.
           const isLate = name === 'Exact cash' && seenAt - pressedAt > DOUBLE_TAP_MS;
-          pressedAt = seenAt + (isLate ? DOUBLE_TAP_MS : afterMs);
+          const readAt = seenAt + (isLate ? DOUBLE_TAP_MS : afterMs);
+          // Sooner, it would be the second half of the last tap: a quick machine shows the next button in the same place at once.
+          pressedAt = Math.max(readAt, pressedAt + DOUBLE_TAP_MS + 10);
           await tap(await placeOf(button(till, name)), pressedAt);
         }
         await coming;
