@@ -1,23 +1,18 @@
 // @vitest-environment jsdom
 import { screen } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
-import { keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { TINY } from '../../../../server/testing';
+import { openUpload } from '../testing';
 import { WorkbenchContext } from '../workbench';
-import { createIntakeWorkbench } from '../workbench/workbench';
 import { CameraDialog } from './CameraDialog';
 
 withOpenTill();
-const { merchantId, storeId, catalogId } = TINY;
+const { merchantId, storeId } = TINY;
 
 it('the next photo is another product’s, once the last one was typed and its photo removed', async () => {
-  const draft = keepIntakeDraft('typed');
-  await vi.waitUntil(() => draft.view().loaded);
-  const rights = { canAdjustStock: true, canReadMedia: true, canUploadMedia: true, canManageBusinessProfile: true };
-  const given = { storeId, storeName: null, rights };
-  const workbench = createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, given);
+  const { draft, workbench } = await openUpload('typed');
   const { capture } = workbench;
   capture.run({ merchantId, storeId, canUploadMedia: true, canReadMedia: true })();
   const photograph = () => capture.savePhoto('data:image/jpeg;base64,/9j/4AAQSkZJRg==', undefined, true);

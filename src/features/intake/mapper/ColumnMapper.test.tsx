@@ -1,18 +1,18 @@
 // @vitest-environment jsdom
 import { screen, within } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
-import { keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../server/testing';
+import { openUpload } from '../testing';
 import { useWorkbenchState, WorkbenchContext } from '../workbench';
 import { intakeCsvSelectionFromFile } from '../workbench/adding';
-import { createIntakeWorkbench, type IntakeWorkbench } from '../workbench/workbench';
+import type { IntakeWorkbench } from '../workbench/workbench';
 import { ColumnMapper } from './ColumnMapper';
 
 const server = withOpenTill();
-const { merchantId, storeId, catalogId } = TINY;
+const { storeId } = TINY;
 
 const Waiting = () => {
   const selection = useWorkbenchState(({ pending }) => pending);
@@ -20,11 +20,7 @@ const Waiting = () => {
 };
 
 async function openDraft(name: string) {
-  const draft = keepIntakeDraft(name);
-  await vi.waitUntil(() => draft.view().loaded);
-  const rights = { canAdjustStock: true, canReadMedia: true, canUploadMedia: true, canManageBusinessProfile: true };
-  const given = { storeId, storeName: null, rights };
-  const workbench = createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, given);
+  const { draft, workbench } = await openUpload(name);
   const upload = (list: string) => workbench.setPending(intakeCsvSelectionFromFile(list, undefined, false));
   return { draft, workbench, upload };
 }

@@ -1,28 +1,21 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, within } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { renderOnDevice, tapAt, untilRead } from '@/components/testing';
-import { keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
-import { TINY } from '../../../../server/testing';
+import { openUpload } from '../testing';
 import { useOpenDraft, WorkbenchContext } from '../workbench';
 import { intakeCsvSelectionFromFile } from '../workbench/adding';
-import { createIntakeWorkbench } from '../workbench/workbench';
 import { OpenUnits } from './UnitQuestions';
 
 withOpenTill();
-const { merchantId, storeId, catalogId } = TINY;
 
 const Prices = ({ isCompact }: { isCompact?: boolean }) => (
   <OpenUnits rows={useOpenDraft().state.rows} units={['priceUnit']} isCompact={isCompact} />
 );
 
 async function ask(list: string, isCompact?: boolean) {
-  const draft = keepIntakeDraft(list);
-  await vi.waitUntil(() => draft.view().loaded);
-  const rights = { canAdjustStock: true, canReadMedia: true, canUploadMedia: true, canManageBusinessProfile: true };
-  const given = { storeId, storeName: null, rights };
-  const workbench = createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, given);
+  const { draft, workbench } = await openUpload(list);
   workbench.setPending(intakeCsvSelectionFromFile(list, undefined, false));
   await workbench.importCsv();
   renderOnDevice(

@@ -9,37 +9,20 @@ import { packagingRowError, preparePackagingPublish } from '@/lib/intake/row-pro
 import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
 import { resolveRowUnitChoices, setGroupUnitChoice } from '@/lib/intake/unit-review';
 import { createMerchantCatalog } from '@/services/catalog/business-api-service';
-import { type KeptDraft, keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { furtherFixes } from '../table/further-fixes';
+import { openUpload } from '../testing';
 import { intakeCsvSelectionFromFile } from './adding';
-import { createIntakeWorkbench, type IntakeWorkbench } from './workbench';
+import type { IntakeWorkbench } from './workbench';
 
 const server = withOpenTill();
 const { merchantId, storeId, catalogId } = TINY;
 const PUBLISH = `/merchants/${merchantId}/product-intake/publish`;
-const rights = { canAdjustStock: true, canReadMedia: true, canUploadMedia: true, canManageBusinessProfile: true };
-
-const whenLoaded = (draft: KeptDraft) =>
-  new Promise<void>((resolve) => {
-    const look = () => draft.view().loaded && resolve();
-    draft.subscribe(look);
-    look();
-  });
-
-async function opened(scope: string, currency?: string): Promise<IntakeWorkbench> {
-  const draft = keepIntakeDraft(scope, currency);
-  await whenLoaded(draft);
-  return createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, {
-    storeId,
-    storeName: null,
-    rights,
-  });
-}
+const opened = (name: string, currency?: string) => openUpload(name, { currency }).then(({ workbench }) => workbench);
 
 async function addList(workbench: IntakeWorkbench, text: string, answers: AmountUnits = {}): Promise<string> {
   const selection = intakeCsvSelectionFromFile(text, { name: 'list.csv', hash: text }, false);
@@ -242,10 +225,7 @@ it('what an import left behind keeps its stock and its place, whatever is decide
 
 it('a catalog that the outlet doesn’t sell from takes a list without its quantities', async () => {
   const { id } = await createMerchantCatalog(merchantId, { name: 'Wholesale' });
-  const draft = keepIntakeDraft('new catalog');
-  await whenLoaded(draft);
-  const place = { merchantId, catalogId: id, wizardMode: false };
-  const workbench = createIntakeWorkbench(place, draft, { storeId, storeName: null, rights });
+  const { workbench } = await openUpload('new catalog', { catalogId: id });
   await addList(workbench, 'name,price,stock\nLadder,90,4');
   await workbench.publish();
   expect(workbench.actions().retry).toHaveLength(1);

@@ -1,28 +1,24 @@
 // @vitest-environment jsdom
 import { screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
 import { getLocalDb } from '@/db';
-import { keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { TINY } from '../../../../../server/testing';
+import { openUpload } from '../../testing';
 import { WorkbenchContext } from '../../workbench';
 import { intakeCsvSelectionFromFile } from '../../workbench/adding';
-import { createIntakeWorkbench, type IntakeWorkbench } from '../../workbench/workbench';
+import type { IntakeWorkbench } from '../../workbench/workbench';
 import { type IntakeWizardModel, useIntakeWizard } from '../use-intake-wizard';
 import { WizardImportStage } from './ImportStage';
 
 withOpenTill();
-const { merchantId, storeId, catalogId, products } = TINY;
+const { products } = TINY;
 
 async function listed(...lines: string[]): Promise<IntakeWorkbench> {
   const list = lines.join('\n');
-  const draft = keepIntakeDraft(list);
-  await vi.waitUntil(() => draft.view().loaded);
-  const rights = { canAdjustStock: true, canReadMedia: true, canUploadMedia: true, canManageBusinessProfile: true };
-  const given = { storeId, storeName: null, rights };
-  const workbench = createIntakeWorkbench({ merchantId, catalogId, wizardMode: true }, draft, given);
+  const { workbench } = await openUpload(list, { wizardMode: true });
   workbench.setPending(intakeCsvSelectionFromFile(list, undefined, false));
   await workbench.importCsv();
   return workbench;
