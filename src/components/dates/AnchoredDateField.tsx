@@ -138,6 +138,8 @@ export function AnchoredDateField({
         onBlur={() => {
           setFocused(false);
           setHalfTyped(false);
+          // Of "12/28/26" the browser makes the year 26.
+          if (ymd && /^00[1-9]/.test(ymd)) onChange(`20${ymd.slice(2)}`);
         }}
         style={inputStyle}
       />
