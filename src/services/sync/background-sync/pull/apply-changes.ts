@@ -5,6 +5,7 @@ import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { errorText } from '@/db/sql-helpers';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { groupBy } from '@/lib/values/group-by';
+import { noteFailedWrite } from '@/platform/storage/no-room';
 import { applyTable } from './apply-table';
 import { unlessOvertaken } from './overtaken';
 import { closePage, openPage, readRowChanges } from './page';
@@ -35,6 +36,8 @@ export async function inPageTransaction<T>(
     return await withDbTransaction((db) => work(db, applyTogether), label);
   } catch (error) {
     console.warn('[backgroundSync] A pulled change failed; applying each by itself', error);
+    // On a full device only the first failure says so: after it SQLite gives up the second transaction.
+    noteFailedWrite(error);
     return withDbTransaction((db) => work(db, applyApart), label);
   }
 }

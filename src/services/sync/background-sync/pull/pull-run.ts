@@ -3,7 +3,6 @@ import { withDbTransaction } from '@/db/db-queue';
 import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { errorText } from '@/db/sql-helpers';
 import { deviceDenialReason } from '@/lib/access/device-access';
-import { noteFailedWrite } from '@/platform/storage/no-room';
 import { currentSyncStoreId, syncService } from '@/services/sync/outbox';
 import { type PullPosition, readSnapshotId, writePullPosition } from '@/services/sync/sync-apply/pull-position';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -97,7 +96,6 @@ async function writePage(run: PullRun, changes: readonly PulledChange[]): Promis
   } catch (error) {
     if (error instanceof PullStopped) throw error;
     console.error('[backgroundSync] Pulled page failed:', error);
-    noteFailedWrite(error);
     throw new PullStopped({ ...NOT_SAVED, failure: error });
   }
   if (taken.hadApplyErrors) throw new PullStopped(NOT_SAVED);

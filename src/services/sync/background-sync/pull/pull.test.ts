@@ -5,6 +5,7 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { beginUnsettledCycle } from '@/lib/sync/cycle/cycle-watchdog';
+import { onNoRoom } from '@/platform/storage/no-room';
 import { withSignedInCashier } from '@/services/session/testing';
 import { localStoreService } from '@/services/sync/local-store';
 import { getLastPullServerCounts } from '@/services/sync/server-counts';
@@ -206,6 +207,17 @@ describe('the change feed', () => {
     setOplogChangefeedCapability(true);
     expect(await pull()).toMatchObject({ ok: true });
     expect(await owedHere()).toBe(200);
+  });
+
+  it('tells of a full device when there is no room for its changes', async () => {
+    await pull();
+    const noRoom = vi.fn();
+    onNoRoom(noRoom);
+    const [size] = await readRows('PRAGMA page_count');
+    await readRows(`PRAGMA max_page_count = ${size?.page_count}`);
+    addShelves(600);
+    expect(await pull()).toMatchObject({ ok: false });
+    expect(noRoom).toHaveBeenCalled();
   });
 
   it('waits with a new download while somebody is selling', async () => {
