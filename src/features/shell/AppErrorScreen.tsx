@@ -6,6 +6,7 @@ import { Button } from '@/components/kit';
 import { captureObservabilityException } from '@/lib/diagnostics/error-reporting';
 import { loggingService } from '@/lib/diagnostics/logger';
 import { probeHealth } from '@/lib/network/probe';
+import { isElectron } from '@/platform/app/runtime';
 import { hideSplash } from '@/platform/app/splash';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -24,7 +25,8 @@ export function AppErrorScreen({ error, retry }: ErrorBoundaryProps) {
   const startAnew = async () => {
     const { location, caches } = globalThis;
     if (location?.reload) {
-      const isKept = await caches?.match('/').catch(() => false);
+      // The desktop shell brings its own files.
+      const isKept = isElectron() || (await caches?.match('/').catch(() => false));
       // A Wi-Fi whose internet is down still counts as online.
       if (isKept || (await probeHealth()).reachable) return location.reload();
       // The browser would have nothing to show in place of a till that still sells.
