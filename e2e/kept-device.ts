@@ -12,13 +12,25 @@ export interface KeptDevice {
 export const keepDevice = (page: Page): Promise<KeptDevice> =>
   page.evaluate(async () => {
     const files: Record<string, string> = {};
+    // The page that has just gone may still be closing its database: half of it would be kept.
+    async function whenReleased(file: FileSystemFileHandle): Promise<void> {
+      try {
+        await (await file.createWritable()).abort();
+      } catch (error) {
+        if ((error as DOMException).name !== 'NoModificationAllowedError') throw error;
+        await new Promise((next) => setTimeout(next, 20));
+        await whenReleased(file);
+      }
+    }
     async function keep(folder: FileSystemDirectoryHandle, path: string): Promise<void> {
       for await (const [name, entry] of folder.entries()) {
         if (entry.kind === 'directory') {
           await keep(entry as FileSystemDirectoryHandle, `${path}${name}/`);
           continue;
         }
-        const content = await (entry as FileSystemFileHandle).getFile();
+        const file = entry as FileSystemFileHandle;
+        await whenReleased(file);
+        const content = await file.getFile();
         const packed = await new Response(content.stream().pipeThrough(new CompressionStream('gzip'))).blob();
         const reader = new FileReader();
         reader.readAsDataURL(packed);
