@@ -5,6 +5,7 @@ import { answerSheet, registerActionSheet, type SheetRequest } from '@/component
 import { createGlobalUnit } from '@/services/catalog/units/global-units';
 import { getProductUomStack, saveProductUomStack } from '@/services/catalog/units/unit-stacks';
 import { sync, withWarehouse } from '@/services/stock/workspace/testing';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../../server/testing';
 import { useUomConfig } from './use-uom-config';
@@ -62,7 +63,7 @@ it('saves no pack of unknown size, and leaves the price that a colleague changed
   }
 });
 
-it('gives a product without units its base unit first, and asks no size for that', async () => {
+it('gives a product without units its base unit first at the product’s cost, and asks no size for that', async () => {
   const told = vi.fn<(request: SheetRequest | null) => void>();
   registerActionSheet(told);
   useAuthStore.setState({ selectedStore: { id: storeId, name: 'Shop', is_active: true } });
@@ -74,6 +75,8 @@ it('gives a product without units its base unit first, and asks no size for that
   await act(() => result.current.save());
   expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Success' });
   expect(await getProductUomStack(products[1].id)).toMatchObject([{ uom_id: pieceId, conversion_factor: 1 }]);
+  const { id, cost } = products[1];
+  expect(await readRows(`SELECT cost_cents FROM products WHERE id = '${id}'`)).toEqual([{ cost_cents: cost }]);
 
   act(() => result.current.add({ id: 'half', name: 'Half piece', abbr: '' }));
   act(() => result.current.change(pieceId, { price: '12' }));

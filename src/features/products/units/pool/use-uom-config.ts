@@ -107,9 +107,11 @@ export function useUomConfig(productId: string | undefined) {
     const typed = typedProblem(stack, product.data.outletPrices.get(product.data.baseUomId ?? ''));
     if (typed) return showError('Validation required', typed);
     try {
-      const { baseUomId, units: current } = await loadProduct(productId, storeId, currencyCode);
+      const { baseUomId, costCents, units: current } = await loadProduct(productId, storeId, currencyCode);
       const units = withOthersUnits({ opened: edited?.from ?? loaded, rows: stack }, current);
       const entries = units.map(entryOf);
+      // Saved without a cost, the base unit would take the product's away.
+      for (const entry of entries) if (entry.uom_id === baseUomId) entry.buy_cost_cents ??= costCents;
       const problem = validateUomStackBeforeSave(entries, nameOf);
       if (problem) return showError('Validation required', problem);
       const isRepriced = stack.some(({ uom_id, price, isSaved }) => isSaved && priceBefore(uom_id) !== price);
