@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { screen, within } from '@testing-library/react';
 import { expect, it } from 'vitest';
-import { renderOnDevice } from '@/components/testing';
+import { press, renderOnDevice } from '@/components/testing';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../server/testing';
@@ -64,4 +64,15 @@ it('says which goods come in with tax, for as long as the outlet collects taxes'
   expect(samples.getByText('none in stock · no tax')).toBeTruthy();
   await collect(false);
   await samples.findByText('none in stock');
+});
+
+it('a list that waits is read by how the business sells, also where that comes to be known later', async () => {
+  const { draft, workbench } = await openDraft('late profile');
+  workbench.readPaste('Item,Price per box\nGloves 100 pcs,50');
+  const samples = await samplesOf(workbench);
+  await samples.findByText('₵50.00, for which unit?');
+  workbench.store.setState({ businessProfile: 'single' });
+  await samples.findByText('Box ₵50.00');
+  await press(/^Add 1 new/);
+  await expect.poll(() => draft.latest().rows).toMatchObject([{ packaging: { singleUnit: 'Box' } }]);
 });

@@ -40,7 +40,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
     useWorkbenchState(({ businessProfile }) => businessProfile),
     wizard.profile,
   );
-  const { analysis, preview, progress, rows: read, unnamed, pointed } = useUploadPreview(selection);
+  const { analysis, preview, progress, rows: read, unnamed, pointed } = useUploadPreview(selection, profile);
   const hasMore = mapperFieldsForProfile(profile, canAdjustStock).more.length > 0;
   const { fields, options, sniff, settled = [] } = selection;
   const issues = bulkMappingIssues(fields, sniff.columns, settled);

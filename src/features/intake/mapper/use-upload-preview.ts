@@ -8,6 +8,7 @@ import {
   estimateBulkCsvDataRows,
   shouldChunkBulkCsvParse,
 } from '@/lib/intake/product-list';
+import type { ProfileChoice } from '@/lib/intake/profile';
 import { messageOr } from '@/lib/values/error-message';
 import type { IntakeCsvSelection } from '../workbench';
 
@@ -60,19 +61,23 @@ function analysisOf(selection: IntakeCsvSelection): BulkCsvAnalysis {
 }
 
 /** Reads the waiting list with the choices made so far, behind the screen's back. */
-export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPreview {
+export function useUploadPreview(selection: IntakeCsvSelection | null, profile: ProfileChoice): UploadPreview {
   // The dialog stands before its list is looked through.
   const latest = useDeferredValue(selection, null);
   const analysis = latest && analysisOf(latest);
-  const [read, setRead] = useState<{ of: IntakeCsvSelection; result: BulkParseResult } | null>(null);
+  const [read, setRead] = useState<{ of: IntakeCsvSelection; profile: ProfileChoice; result: BulkParseResult } | null>(
+    null,
+  );
   const [progress, setProgress] = useState<PreviewProgress | null>(null);
   useEffect(() => {
     if (!latest || !analysis) {
       setRead(null);
       return;
     }
-    const setPreview = (result: BulkParseResult) => setRead({ of: latest, result });
-    const { text, fields, headerMode, options, file } = latest;
+    const setPreview = (result: BulkParseResult) => setRead({ of: latest, profile, result });
+    const { text, fields, headerMode, file } = latest;
+    // The profile may come to be known, or be changed, while the list waits.
+    const options = { ...latest.options, profile };
     const key = JSON.stringify([fields, headerMode, options, Boolean(file)]);
     const known = keptFor(text).get(key);
     if (known) {
@@ -83,7 +88,7 @@ export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPr
     const rows = estimateBulkCsvDataRows(text);
     if (shouldChunkBulkCsvParse(rows)) setProgress({ done: 0, total: rows, phase: 'parse' });
     let toldAt = performance.now();
-    parseIntakeUploadAsync(latest, analysis, {
+    parseIntakeUploadAsync({ ...latest, options }, analysis, {
       signal: ended.signal,
       onProgress: ({ dataRowsDone, totalDataRows }) => {
         if (ended.signal.aborted || performance.now() - toldAt < PROGRESS_EVERY_MS) return;
@@ -107,9 +112,9 @@ export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPr
       ended.abort();
       setProgress(null);
     };
-  }, [latest, analysis]);
+  }, [latest, analysis, profile]);
   // Added by the choices from before, a list would bring other prices than those that stand here.
-  const preview = read && read.of === selection ? read.result : null;
+  const preview = read && read.of === selection && read.profile === profile ? read.result : null;
   const { rows = [], unnamed = {}, pointed } = read?.result ?? {};
   return { analysis, preview, progress, rows, unnamed, pointed };
 }

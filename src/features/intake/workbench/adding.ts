@@ -27,7 +27,6 @@ import {
   getBulkImportTemplate,
   sniffBulkProductsCsv,
 } from '@/lib/intake/product-list';
-import type { ProfileChoice } from '@/lib/intake/profile';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { isStockOff } from '@/lib/intake/row-problems';
 import { withoutStock } from '@/lib/intake/said';
@@ -77,14 +76,13 @@ export function intakeCsvSelectionFromFile(
   text: string,
   file: IntakeCsvSelection['file'],
   wizardMode: boolean,
-  profile?: ProfileChoice,
   currency?: string,
 ): IntakeCsvSelection {
   const sniff = sniffBulkProductsCsv(text);
   if (sniff.error) throw new Error(sniff.error);
   const fields = sniff.columns.map(({ field }) => field);
   const headerMode = sniff.headerless ? ('absent' as const) : ('present' as const);
-  const options = { ...(currency && { currency }), ...(profile && { profile }) };
+  const options = { ...(currency && { currency }) };
   return { text, sniff, fields, options, ...(file && { file }), ...(wizardMode && { headerMode }) };
 }
 
@@ -169,7 +167,7 @@ export function makeAdding(
 
   function select(text: string, file?: IntakeCsvSelection['file']): void {
     store.setState({
-      pending: intakeCsvSelectionFromFile(text, file, host.wizardMode, core.profile(), draft.currency),
+      pending: intakeCsvSelectionFromFile(text, file, host.wizardMode, draft.currency),
       error: '',
     });
     core.checkCatalog().catch(() => {});
@@ -245,7 +243,8 @@ export function makeAdding(
       let told: Omit<BulkParseResult, 'rows'> = { errors: [] };
       let incoming: BulkProductRow[] = [];
       try {
-        const read = parsed ?? (await parseIntakeUploadAsync(pending));
+        const options = { ...pending.options, profile: core.profile() };
+        const read = parsed ?? (await parseIntakeUploadAsync({ ...pending, options }));
         told = read;
         incoming = await prepareForDraft(read.rows, {
           newPublicationId: newId,
