@@ -33,7 +33,7 @@ export interface RunSummary extends RunProgress {
 export const ADOPTED_WARNING =
   'Imported before your last edits. It reaches this device with the next sync; then open the product to apply them.';
 
-const unmarked = (row: BulkProductRow) => omit(row, 'publishAttemptAt', 'publishStoreId', 'retrying');
+const unmarked = (row: BulkProductRow) => omit(row, 'publishAttemptAt', 'publishStoreId', 'publishPlace', 'retrying');
 
 export function applyPublishOutcome(row: BulkProductRow, outcome: PublishOutcome): BulkProductRow {
   if (row.publishedProductId) return row;
@@ -56,10 +56,15 @@ export function applyPublishOutcome(row: BulkProductRow, outcome: PublishOutcome
  * The first mark stays: it says where a request may have gone. While the answer is on its way the row is as ready as before.
  * Without a time the mark goes.
  */
-export function markPublishAttempt(row: BulkProductRow, at?: number, storeId?: string | null): BulkProductRow {
+export function markPublishAttempt(
+  row: BulkProductRow,
+  at?: number,
+  storeId?: string | null,
+  place?: string,
+): BulkProductRow {
   if (at === undefined) return unmarked(row);
   const mark = !row.publishAttemptAt && { publishAttemptAt: at, ...(storeId && { publishStoreId: storeId }) };
-  return { ...row, ...mark, retrying: true };
+  return { ...row, ...mark, ...(place && { publishPlace: place }), retrying: true };
 }
 
 /** The server refused a repeated request without saying which product it made. */

@@ -88,7 +88,7 @@ const KEPT = [
   'sourceKey',
   'publishedProductId',
 ] as const;
-const REQUEST = ['publicationId', 'publishAttemptAt', 'publishStoreId'] as const;
+const REQUEST = ['publicationId', 'publishAttemptAt', 'publishStoreId', 'publishPlace'] as const;
 
 /** What a draft remembers of a row that left it after it was sent or imported. */
 export type ImportedTombstone = Partial<Pick<BulkProductRow, (typeof KEPT)[number] | (typeof REQUEST)[number]>>;
@@ -239,9 +239,9 @@ export function planDraftMerge(
       continue;
     }
     if (uncertain.has(row)) {
-      const { id, publicationId, publishAttemptAt, publishStoreId } = row;
+      const { id, publicationId, publishAttemptAt, publishStoreId, publishPlace } = row;
       plan.restored += 1;
-      plan.add.push({ ...line, id, publicationId, publishAttemptAt, publishStoreId });
+      plan.add.push({ ...line, id, publicationId, publishAttemptAt, publishStoreId, publishPlace });
       continue;
     }
     const same = row.sourceKey ? row.sourceKey === line.sourceKey : fingerprint(row) === fingerprint(line);

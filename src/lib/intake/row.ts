@@ -144,9 +144,10 @@ export interface BulkProductRow {
   reviewSkipped?: boolean;
   /** The server knows a repeated publishing by it. */
   publicationId?: string;
-  /** A publishing whose outcome isn't known, and the outlet that it went to. */
+  /** A publishing whose outcome isn't known, and the outlet that it went to, with the place chosen there. */
   publishAttemptAt?: number;
   publishStoreId?: string;
+  publishPlace?: string;
   /** Published rows are finished and never change again. */
   publishedProductId?: string;
   publishError?: PublishError;

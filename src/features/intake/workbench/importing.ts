@@ -89,8 +89,13 @@ export function makeImporting(core: WorkbenchCore): Importing {
     const { wizard } = draft.latest();
     const decisions = keepsStock ? wizard.decisions : { stockMode: 'none' as const };
     const units = knownUnits();
-    // What an earlier import left behind goes where it was asked about then.
-    const outletOf = ({ stockChoice }: BulkProductRow) => stockChoice?.stockOutlet ?? storeId;
+    // What was sent before goes where it went then; what an earlier import left behind, where it was asked about.
+    const outletOf = ({ publishStoreId, stockChoice }: BulkProductRow) =>
+      publishStoreId ?? stockChoice?.stockOutlet ?? storeId;
+    const placeOf = (row: BulkProductRow) => {
+      const { stockPlace, stockOutlet } = stockChoiceOf(row, decisions);
+      return stockOutlet === outletOf(row) ? stockPlace : row.publishPlace;
+    };
     const places = new Map<string, Promise<StockPlaces['places']>>();
     const placesOf = (outlet: string) => {
       const known = places.get(outlet) ?? loadImportPlaces(outlet).catch(() => null);
@@ -118,14 +123,14 @@ export function makeImporting(core: WorkbenchCore): Importing {
         isReady: (row) => !isBulkRowBlank(row) && !heldByCatalog(row) && !rowReviewProblem(row, options),
         async publishOne(row, beforeSend) {
           const outlet = outletOf(row);
-          const { stockMode, stockPlace, stockOutlet } = stockChoiceOf(row, decisions);
+          const { stockMode } = stockChoiceOf(row, decisions);
           return publishIntakeRow(row, merchantId, catalogId, outlet, {
             beforeSend,
             canAdjustStock: rights.canAdjustStock,
             stockMode,
             stockPlaces: {
               places: outlet ? await placesOf(outlet) : null,
-              chosenId: stockOutlet === outlet ? stockPlace : undefined,
+              chosenId: placeOf(row),
             },
             units,
             intakeFractional: options?.intakeFractional,
@@ -133,7 +138,8 @@ export function makeImporting(core: WorkbenchCore): Importing {
             reviewedUnitFlags,
           });
         },
-        onAttempt: (ids, at) => changeRows(new Set(ids), (row) => markPublishAttempt(row, at, outletOf(row))),
+        onAttempt: (ids, at) =>
+          changeRows(new Set(ids), (row) => markPublishAttempt(row, at, outletOf(row), placeOf(row))),
         onResult(outcomes) {
           const results = new Map(outcomes.map((outcome) => [outcome.id, outcome]));
           changeRows(new Set(results.keys()), (row) => {

@@ -13,7 +13,7 @@ import { withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { signIn } from '../../../../server/test-client';
-import { TINY } from '../../../../server/testing';
+import { openSecondOutlet, TINY } from '../../../../server/testing';
 import { furtherFixes } from '../table/further-fixes';
 import { openUpload } from '../testing';
 import { intakeCsvSelectionFromFile } from './adding';
@@ -205,12 +205,17 @@ const stockOf = (name: string) =>
     .store.having('inventory_balances', 'product_id', String(made(name)[0]?.id))
     .map(({ location_id, quantity_base }) => [location_id, quantity_base]);
 
-it('what an import left behind keeps its stock and its place, whatever is decided about the next list', async () => {
-  const warehouse = crypto.randomUUID();
+function openWarehouse(name: string): string {
+  const id = crypto.randomUUID();
   server().store.change({}, (write) => {
-    const place = { merchant_id: merchantId, name: 'Tema', code: 'tema', location_type: 'warehouse', is_active: true };
-    write.put('inventory_locations', { id: warehouse, ...place });
+    const place = { merchant_id: merchantId, name, code: name, location_type: 'warehouse', is_active: true };
+    write.put('inventory_locations', { id, ...place });
   });
+  return id;
+}
+
+it('what an import left behind keeps its stock and its place, whatever is decided about the next list', async () => {
+  const warehouse = openWarehouse('Tema');
   const workbench = await opened('left behind');
   await addList(workbench, 'name,price,stock\nVase,90,4\nLeft clock,,9');
   workbench.decideStock({ stockMode: 'add', stockPlace: warehouse, stockOutlet: storeId });
@@ -221,6 +226,20 @@ it('what an import left behind keeps its stock and its place, whatever is decide
   workbench.editRow(clock?.id ?? '', { price: '45' });
   await workbench.publish();
   expect([stockOf('Vase'), stockOf('Left clock'), stockOf('Mirror')]).toEqual([[[warehouse, 4]], [[warehouse, 9]], []]);
+});
+
+it('goods that are sent again go where they were sent first, also once another outlet was chosen', async () => {
+  const warehouse = openWarehouse('Kumasi');
+  const workbench = await opened('other outlet');
+  await addList(workbench, 'name,price,stock\nTeapot,90,4');
+  workbench.decideStock({ stockMode: 'add', stockPlace: warehouse, stockOutlet: storeId });
+  server().faults.next(PUBLISH, { kind: 'no-answer' }, 1);
+  await workbench.publish();
+  const second = String(openSecondOutlet(server().store).id);
+  workbench.store.setState({ storeId: second });
+  workbench.decideStock({ stockPlace: 'floor', stockOutlet: second });
+  await workbench.publish(workbench.actions().retry);
+  expect(stockOf('Teapot')).toEqual([[warehouse, 4]]);
 });
 
 it('a catalog that the outlet doesn’t sell from takes a list without its quantities', async () => {
