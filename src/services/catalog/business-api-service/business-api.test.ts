@@ -75,17 +75,20 @@ it('keeps an outlet’s own price here as the server has it, and drops it with t
 
 it('shows a saved listing here with the outlet’s price, and drops that with the server’s', async () => {
   workAs('owner');
+  const listing = { store_id: storeId, product_id: productId, shelf_label_id: 'own shelf' };
+  server().store.change({}, (write) => write.put('store_products', listing));
   await storeService.downloadAndBootstrapStore(storeId);
   const save = async (price_cents: number | null) => {
     const rows = [{ store_id: storeId, is_active: price_cents !== null, price_cents }];
     await saveListings(merchantId, productId, rows);
     return [
-      await readRows(`SELECT is_active FROM store_products WHERE product_id = '${productId}'`),
+      await readRows(`SELECT is_active, shelf_label_id, version FROM store_products WHERE product_id = '${productId}'`),
       await readRows('SELECT uom_id, sell_price_cents FROM store_product_sell_options'),
     ];
   };
-  expect(await save(4700)).toEqual([[{ is_active: 1 }], [{ uom_id: TINY.pieceId, sell_price_cents: 4700 }]]);
-  expect(await save(null)).toEqual([[{ is_active: 0 }], []]);
+  const kept = { shelf_label_id: 'own shelf', version: 2 };
+  expect(await save(4700)).toEqual([[{ is_active: 1, ...kept }], [{ uom_id: TINY.pieceId, sell_price_cents: 4700 }]]);
+  expect(await save(null)).toEqual([[{ is_active: 0, ...kept }], []]);
 });
 
 it('puts a business under review with its first document, and takes that back with the last', async () => {

@@ -158,9 +158,18 @@ export function syncStoreProductsLocally(
 ): Promise<void> {
   const tables = ['store_products', 'store_product_sell_options'];
   return writeLocally({ reason: 'listings-saved', tables, assertPolicy: false }, async ({ db, touch }) => {
+    const stored = await db.getAllAsync<{ store_id: string; product_id: string }>(
+      `SELECT store_id, product_id, shelf_label_id, version FROM store_products
+       WHERE product_id IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(rows.map(({ product_id }) => product_id))],
+    );
     await applyStoreProductListings(
       db,
-      rows.map(({ price_cents: _, ...listing }) => listing),
+      rows.map(({ price_cents: _, ...listing }) => ({
+        // The server's answer names neither shelf nor version.
+        ...stored.find((row) => row.store_id === listing.store_id && row.product_id === listing.product_id),
+        ...listing,
+      })),
     );
     for (const { store_id, product_id, price_cents } of rows) {
       await mirrorOutletBasePrice(db, { storeId: store_id, productId: product_id }, price_cents);
