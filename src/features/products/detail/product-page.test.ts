@@ -34,7 +34,7 @@ import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { touched } from '../../../../test/touched';
 import { headlineOf } from './page-figures';
-import { handleUpdatePrice } from './price/save-price';
+import { handleUpdatePrice, handleUseCatalogPrice } from './price/save-price';
 import { detailsChanges, openDetailsForm } from './sheets/details-form';
 
 const { storeId, merchantId, catalogId, pieceId, owner } = TINY;
@@ -323,7 +323,7 @@ it.each([
       heading: headlineOf(page),
       label: (await readLabelPrices(storeId, [productId])).get(productId),
       listing: [listing?.effective_price_cents, listing?.catalog_price?.label, products[0]?.default_sell_unit?.label],
-      hasOwnPrice: page.outlet?.hasOwnPrice,
+      hasOwnPrice: Boolean(page.outlet?.ownPrice),
     };
   };
   const told = (cents: number) => ({
@@ -338,7 +338,9 @@ it.each([
   expect(await said()).toEqual(told(25_000));
   await sync();
   expect(await said()).toEqual(told(25_000));
-  await clearOutletBasePrice({ storeId, productId });
+  const permissions = outletProductPermissions({ can: () => true, gateRole: null }, false);
+  await handleUseCatalogPrice({ ...(await pageOf()), context: atOutlet, permissions });
+  expect(messages.at(-1)).toMatch(/250\.00 here, .*240\.00 in the catalog/);
   await sync();
   expect(await said()).toEqual(told(24_000));
 });

@@ -4,6 +4,7 @@ import type { ProductRow } from '@/db/schema/rows';
 import { shelfIdSql } from '@/db/shelves';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import type { ProductWorkspaceData } from '@/lib/catalog/workspace/data';
+import { listPriceOf } from '@/lib/catalog/workspace/price-sources';
 import { mapCatalogModelToScreen, type ScreenImage, type ScreenProduct } from '@/lib/catalog/workspace/screen-product';
 import { discountCentsAt } from '@/lib/pricing/unit-price';
 import { findOutletBasePriceOverride } from '../outlet-price';
@@ -27,8 +28,9 @@ interface OutletPricing {
   storeId: string;
   /** A price typed here is this outlet's alone. */
   isOutletScope: boolean;
-  hasOwnPrice: boolean;
-  /** What outlets without a price of their own ask. */
+  /** Of the unit that it sells, beside what the catalog asks for that one. */
+  ownPrice: { cents: number; catalogCents: number } | null;
+  /** What outlets without a price of their own ask for one base unit. */
   sharedPriceCents: number;
   discountCapPercent: number | null;
 }
@@ -60,7 +62,9 @@ function readAtOutlet(storeId: string, row: ProductRow, model: ProductWorkspaceD
       'SELECT max_product_discount_percent AS cap FROM store_settings WHERE store_id = ?',
       [storeId],
     );
-    const ownPrice = await findOutletBasePriceOverride(db, { storeId, productId: row.id });
+    const own = await findOutletBasePriceOverride(db, { storeId, productId: row.id });
+    const ownUnit = model.units.find(({ uom_id }) => uom_id === own?.uom_id);
+    const sharedPriceCents = (await readOutletListPriceCents(db, row.id, null)) ?? 0;
     const listCents = (await readOutletListPriceCents(db, row.id, storeId)) ?? 0;
     const shelf = await db.getFirstAsync<{ id: string | null }>(
       `SELECT ${shelfIdSql('?')} AS id FROM products p WHERE p.id = ?`,
@@ -80,8 +84,11 @@ function readAtOutlet(storeId: string, row: ProductRow, model: ProductWorkspaceD
       outlet: {
         storeId,
         isOutletScope: await isCatalogListingMode(db, storeId),
-        hasOwnPrice: ownPrice !== null,
-        sharedPriceCents: (await readOutletListPriceCents(db, row.id, null)) ?? 0,
+        ownPrice: own && {
+          cents: own.sell_price_cents,
+          catalogCents: ownUnit ? listPriceOf(model, ownUnit).priceCents : sharedPriceCents,
+        },
+        sharedPriceCents,
         discountCapPercent: settings?.cap || null,
       },
     };

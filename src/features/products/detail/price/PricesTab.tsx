@@ -62,7 +62,7 @@ function openCatalogPrice({ product, context }: Workspace): void {
 function CatalogPriceSection(workspace: Workspace) {
   const { currencyCode: currency } = useOutletMoney();
   const [isBusy, run] = useOneAtATime();
-  const hasOwnPrice = workspace.outlet?.hasOwnPrice;
+  const hasOwnPrice = Boolean(workspace.outlet?.ownPrice);
   return (
     <ProductTabSection
       title="This outlet"

@@ -168,9 +168,10 @@ async function saveOutletPrice(storeId: string, productId: string, priceCents: n
 }
 
 export async function handleUseCatalogPrice({ product, outlet, permissions, currency }: Pricing): Promise<void> {
-  if (!outlet) return;
+  if (!outlet?.ownPrice) return;
   if (!permissions.canUpdateProduct) return showAlert(...READ_ONLY);
-  const [own, shared] = [product.price_cents, outlet.sharedPriceCents].map((cents) => formatCurrency(cents, currency));
+  const { cents, catalogCents } = outlet.ownPrice;
+  const [own, shared] = [cents, catalogCents].map((price) => formatCurrency(price, currency));
   const question = `${own} here, ${shared} in the catalog. ${outletName() || 'This outlet'} will follow the catalog price again. Other outlets are not affected.`;
   if (!(await confirm('Use catalog price?', question, { confirmText: 'Use catalog price' }))) return;
   await clearOutletBasePrice({ storeId: outlet.storeId, productId: product.id }).catch((error) => {
