@@ -17,7 +17,7 @@ const pauses = vi.hoisted((): { during: () => unknown } => ({ during: () => {} }
 vi.mock('@/lib/async/breathe', () => ({ breathe: async () => pauses.during() }));
 
 const { storeId, owner, products } = TINY;
-const [cocoa, sugar] = products;
+const [cocoa, sugar, soap] = products;
 withNewTill();
 beforeEach(async () => {
   await signInAt(storeId, owner);
@@ -214,6 +214,25 @@ it('leaves goods in an order that the van doesn’t hold, and ends an old price'
   expect(catalog.state.getState().products.map(({ id }) => id)).toEqual([sugar.id]);
   await vi.waitFor(() => expect(useCartStore.getState().items.filter((line) => line.price_cents === 1)).toEqual([]));
   expect(useCartStore.getState().items.filter((line) => line.unavailable_reason)).toEqual([]);
+});
+
+it('follows a sale from a van that also holds what the outlet no longer sells, and loads for further goods only', async () => {
+  await (await getLocalDb()).execAsync(`
+    UPDATE store_products SET is_active = 0 WHERE product_id = '${cocoa.id}';
+    INSERT INTO inventory_locations (id, store_id, assigned_user_id, location_type) VALUES ('van', '${storeId}', '${owner.id}', 'agent_bag');
+    INSERT INTO inventory_balances (id, store_id, location_id, product_id, quantity_base)
+      VALUES ('held', '${storeId}', 'van', '${sugar.id}', 3), ('unsold', '${storeId}', 'van', '${cocoa.id}', 5)`);
+  const { catalog, loads } = await open(true);
+  const sold = { storeId, productId: sugar.id, delta: -1, adjustmentType: 'sale', locationId: 'van' } as const;
+  await writeLocally({ reason: 'sale', tables: ['transactions', 'sales'] }, (write) =>
+    writeStockMovements(write, [sold]),
+  );
+  await vi.waitFor(() => expect(catalog.byId(sugar.id)?.stock_quantity).toBe(2));
+  expect(loads).not.toHaveBeenCalled();
+  await (await getLocalDb()).execAsync(`
+    INSERT INTO inventory_balances (id, store_id, location_id, product_id, quantity_base) VALUES ('loaded', '${storeId}', 'van', '${soap.id}', 4)`);
+  localDataEvents.emit({ source: 'background-sync', reason: 'pull:applied', tables: ['inventory_balances'] });
+  await vi.waitFor(() => expect(catalog.byId(soap.id)?.stock_quantity).toBe(4));
 });
 
 it('has the shelves in the order that people gave them', async () => {

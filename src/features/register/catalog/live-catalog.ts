@@ -2,9 +2,9 @@ import { createStore, type StoreApi } from 'zustand';
 import { showAlert } from '@/components/overlays/alerts';
 import { changesWhatIsSold, shouldRefreshRegisterCatalog } from '@/lib/catalog/register-tables';
 import { barcodeMatcher } from '@/lib/intake/library';
-import { holdsMoreProductsThan } from '@/services/catalog/product-service';
+import { holdsMoreProductsThan, readOutletProducts } from '@/services/catalog/product-service';
 import { priceCart } from '@/services/sales/till/catalog-pricing';
-import { getLocalTillStockByProductIds } from '@/services/stock';
+import { getLocalTillStockByProductIds, type StockByProduct } from '@/services/stock';
 import { cartRestored, useCartStore } from '@/stores/cart';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { syncEvents } from '@/stores/sync-events';
@@ -224,11 +224,18 @@ export class LiveCatalog {
     const stock = isVan
       ? await readVanStock(this.scope).then((van) => (takesOrder ? stockInVan(van, this.#places.keys()) : van))
       : await getLocalTillStockByProductIds(storeId, userId, [...(owed === 'all' ? this.#places.keys() : owed)]);
-    if (!this.#isFollowing) return;
     // Loading a van changes which products there are.
-    if (isVan && (stock.size < this.#places.size || [...stock.keys()].some((id) => !this.#places.has(id))))
-      return this.#load();
+    const isOther = isVan && (await this.#holdsOtherGoods(stock));
+    if (!this.#isFollowing) return;
+    if (isOther) return this.#load();
     this.#showStock(new Map([...stock, ...this.#soldMeanwhile]));
+  }
+
+  /** A van may hold what the outlet no longer sells. That is asked each time: a read that failed left out the rest, too. */
+  async #holdsOtherGoods(van: StockByProduct): Promise<boolean> {
+    if ([...this.#places.keys()].some((id) => !van.has(id))) return true;
+    const others = [...van.keys()].filter((id) => !this.#places.has(id));
+    return others.length > 0 && (await readOutletProducts(this.scope.storeId, others)).length > 0;
   }
 
   #showStock(stock: ReadonlyMap<string, number>): void {

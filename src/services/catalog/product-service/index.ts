@@ -7,7 +7,13 @@ import { seedSampleProducts } from './samples';
 import { getSellOptions } from './sell-options';
 import { toggleActiveStatus, updateProduct } from './update';
 
-export { getProductById, getProductsLocal, holdsMoreProductsThan, readOutletListPriceCents } from './local-list';
+export {
+  getProductById,
+  getProductsLocal,
+  holdsMoreProductsThan,
+  readOutletListPriceCents,
+  readOutletProducts,
+} from './local-list';
 export { hydrateProductSyncQueuePayload, repairProductPushPayload } from './product-row';
 export { enrichLocalSellOptions } from './sell-options';
 
