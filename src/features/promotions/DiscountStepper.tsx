@@ -17,7 +17,7 @@ interface DiscountStepperProps extends StepperBounds {
   onChange(value: number | null): void;
 }
 
-/** A whole percentage, typed or stepped. What is typed counts once the field is left. */
+/** A whole percentage, typed or stepped. Each letter counts at once, as a press on a phone leaves the focus here. */
 export function DiscountStepper({
   value,
   disabled = false,
@@ -27,12 +27,20 @@ export function DiscountStepper({
   ...bounds
 }: DiscountStepperProps) {
   const colors = useThemeColor();
-  const [draft, setDraft] = useState<string | null>(null);
-  const text = draft ?? (value === null ? '' : String(value));
+  const [draft, setDraft] = useState<{ text: string; value: number | null } | null>(null);
+  // "Apply" has given the row another one meanwhile.
+  if (draft && draft.value !== value) setDraft(null);
+  const text = draft?.text ?? (value === null ? '' : String(value));
   const steps = discountSteps(text, bounds);
   const size = compact ? 32 : 36;
   const look = fieldColors(colors);
 
+  const type = (typed: string) => {
+    const { isInvalid } = discountSteps(typed, bounds);
+    const next = isInvalid ? null : committedDiscount(typed, bounds);
+    setDraft({ text: typed, value: next });
+    onChange(next);
+  };
   const commit = (next: number | null) => {
     setDraft(null);
     onChange(next);
@@ -61,8 +69,8 @@ export function DiscountStepper({
           selectTextOnFocus
           placeholder={`${bounds.min}-${bounds.max}`}
           placeholderTextColor={colors.neutralSubtle}
-          onChangeText={setDraft}
-          onBlur={() => draft !== null && commit(committedDiscount(draft, bounds))}
+          onChangeText={type}
+          onBlur={() => draft && commit(committedDiscount(draft.text, bounds))}
           style={[styles.input, { color: colors.neutralStrong, fontSize: compact ? 13 : 15 }]}
         />
         <Hint>%</Hint>

@@ -10,6 +10,7 @@ import {
   subscribeInBatches,
 } from '@/lib/promotions/campaigns';
 import { messageOr } from '@/lib/values/error-message';
+import { omit } from '@/lib/values/omit';
 import { listCampaignProducts, optInProduct, removeOptIn } from '@/services/catalog/promotions';
 
 interface Taken {
@@ -60,7 +61,8 @@ export function useCampaignProducts(storeId: string, campaign: MarketplaceCampai
       await work();
       showSuccessToast(done);
       // The row follows what the marketplace says from here on.
-      setEntries(({ [product.id]: _, ...others }) => others);
+      // Without "[product.id]: _", for which the React compiler passes over all of this: each letter would search anew.
+      setEntries((all) => omit(all, product.id));
       reading.retry();
     } catch (error) {
       showAlert('Could not change this product', messageOr(error, 'Something went wrong. Try again.'));
