@@ -135,9 +135,11 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
     );
   const chosen = DELIVERY_SETTLEMENT_OPTIONS.find(({ id }) => id === row.deliverySettlement);
   // Also for whoever takes payments: the fee may come another day than the money for the goods.
-  const collect = isFeeToCollect(row) ? (
-    <Button variant="outline" title="Mark fee collected" disabled={settlement.isBusy} onPress={markCollected} />
-  ) : null;
+  // Not while another one is typed: the mark would go to the old fee.
+  const collect =
+    isFeeToCollect(row) && draft === null ? (
+      <Button variant="outline" title="Mark fee collected" disabled={settlement.isBusy} onPress={markCollected} />
+    ) : null;
   return (
     <View style={styles.block}>
       <Words as="label">Delivery fee</Words>
