@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { fireEvent, screen } from '@testing-library/react';
+import { useState } from 'react';
 import { expect, it, vi } from 'vitest';
 import { PlaceOf } from '@/components/place';
 import { renderOnDevice } from '@/components/testing';
-import { SupplyRow } from './OrderLines';
+import { type SupplyDraft, SupplyRow } from './OrderLines';
 
 it.each([
   [1.255, 5],
@@ -30,4 +31,17 @@ it('says that 37 bags of an ordered pallet were taken for all of it', () => {
   screen.getByText(/^1 was ordered, so that counts as all of it/);
   fireEvent.change(supplied, { target: { value: '0.925' } });
   expect(screen.queryByText(/ordered, so/)).toBeNull();
+});
+
+function Onions() {
+  const [draft, onChange] = useState<SupplyDraft>();
+  return <SupplyRow name="Onions" note="" ordered={5} draft={draft} onChange={onChange} />;
+}
+
+it('shows the stepped quantity after a press on a phone, which leaves the focus in the field', () => {
+  renderOnDevice(<Onions />);
+  const supplied = screen.getByRole('textbox', { name: 'Supplied Onions' });
+  fireEvent.change(supplied, { target: { value: '3' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Decrease Onions' }));
+  expect(supplied).toHaveProperty('value', '2');
 });

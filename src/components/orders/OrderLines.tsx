@@ -75,6 +75,7 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
   const colors = useThemeColor();
   const { quantity = ordered, reason = '' } = draft;
   const [isOver, setIsOver] = useState(false);
+  const [text, setText] = useState<string | null>(null);
   const step = (title: string, verb: string, by: number) => (
     <Button
       title={title}
@@ -82,6 +83,8 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
       variant="secondary"
       onPress={() => {
         setIsOver(false);
+        // On a phone the press leaves the focus in the field.
+        setText(null);
         onChange({ reason, quantity: withinOrdered(quantity + by, ordered) });
       }}
       style={styles.step}
@@ -101,7 +104,8 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
         <TypedSupply
           name={name}
           ordered={ordered}
-          quantity={quantity}
+          text={text ?? formatItemQuantity(quantity)}
+          onText={setText}
           onChange={(typed) => {
             setIsOver(isShort(ordered, typed));
             onChange({ reason, quantity: withinOrdered(typed, ordered) });
@@ -131,32 +135,34 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
 function TypedSupply({
   name,
   ordered,
-  quantity,
+  text,
+  onText,
   onChange,
 }: {
   name: string;
   ordered: number;
-  quantity: number;
+  text: string;
+  /** As it is typed, and nothing once the field is left. */
+  onText(text: string | null): void;
   onChange(typed: number): void;
 }) {
   const { currencyCode } = usePlace();
-  const [text, setText] = useState<string | null>(null);
   return (
     <TextField
       accessibilityLabel={`Supplied ${name}`}
       inputMode="decimal"
       selectTextOnFocus
       maxLength={9}
-      value={text ?? formatItemQuantity(quantity)}
+      value={text}
       onChangeText={(typed) => {
-        setText(typed);
+        onText(typed);
         const grouped = enteredQuantity(typed);
         // Where so many weren't ordered, "1,250" is what a scale says.
         const isWeight = grouped !== null && grouped > ordered;
         const read = isWeight ? enteredQuantity(typedWeight(typed, currencyCode)) : grouped;
         if (read !== null) onChange(read);
       }}
-      onBlur={() => setText(null)}
+      onBlur={() => onText(null)}
       containerStyle={styles.quantity}
       inputStyle={styles.figure}
     />

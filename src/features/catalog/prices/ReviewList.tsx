@@ -105,7 +105,17 @@ export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges 
               onPress={() => list.onExcludeAll(invalid)}
             />
           ) : null}
-          <Button size="sm" variant="ghost" title="Reset all" disabled={list.saving} onPress={list.onResetAll} />
+          <Button
+            size="sm"
+            variant="ghost"
+            title="Reset all"
+            disabled={list.saving}
+            onPress={() => {
+              // On a phone the press leaves the focus in a cell, which would go on showing what was typed.
+              setFocused(null);
+              list.onResetAll();
+            }}
+          />
         </View>
       </View>
       <LongList

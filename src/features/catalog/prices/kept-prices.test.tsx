@@ -39,6 +39,23 @@ async function raiseAllByTenPercent() {
   await screen.findByText('Complete');
 }
 
+it('“Reset all” takes back a price in whose cell a phone has left the focus', async () => {
+  const session = new PriceSession(catalogPrices(merchantId));
+  session.pick([cocoa.id]);
+  await session.load('all');
+  session.setOp({ kind: 'percent', direction: 'increase', percent: 10 });
+  session.review();
+  renderOnDevice(
+    <PriceSessionPages session={session} title="Update prices" merchantId={merchantId} onLeave={() => {}} />,
+  );
+  const cell = await screen.findByLabelText<HTMLInputElement>(/^New price for/);
+  const byRule = cell.value;
+  fireEvent.focus(cell);
+  fireEvent.change(cell, { target: { value: '7' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Reset all' }));
+  expect(cell.value).toBe(byRule);
+});
+
 it('picks all that its search shows, and no more than was meant', async () => {
   server().store.change({}, (write) => {
     for (const name of ['Sunhill oil 25 l', 'Sardines in oil 125 g'])
