@@ -1,6 +1,7 @@
 import { isDevice } from 'expo-device';
 import { type Permission, PermissionsAndroid, Platform } from 'react-native';
 import { type ImagePermission, imagePicker } from '../camera/image-picker';
+import { mayReadPosition } from '../location';
 import type { AppPermission, AppPermissions } from './app-permissions';
 
 export type { AppPermission, AppPermissions, Rationale } from './app-permissions';
@@ -34,7 +35,13 @@ const imagePermission = ({ get, request }: ImagePermission): AppPermission => ({
   request: async () => (await request()).status,
 });
 
-const location = androidPermission(PERMISSIONS.ACCESS_FINE_LOCATION);
+/** By the module that reads it: Android 12 ignores who asks for the exact position alone. An approximate one will do. */
+const locationPermission = async (ask: boolean) => ((await mayReadPosition({ ask })) ? 'granted' : 'denied');
+const location: AppPermission = {
+  read: () => locationPermission(false),
+  request: () => locationPermission(true),
+};
+const exactLocation = androidPermission(PERMISSIONS.ACCESS_FINE_LOCATION);
 const nearbyDevices = androidPermission(PERMISSIONS.BLUETOOTH_SCAN, PERMISSIONS.BLUETOOTH_CONNECT);
 
 export const appPermissions: AppPermissions = {
@@ -43,7 +50,7 @@ export const appPermissions: AppPermissions = {
     isDevice && apiLevel >= ASKS_FOR_NOTIFICATIONS ? androidPermission(PERMISSIONS.POST_NOTIFICATIONS) : HELD,
   camera: imagePermission(imagePicker.camera),
   mediaLibrary: imagePermission(imagePicker.mediaLibrary),
-  bluetooth: apiLevel >= ASKS_FOR_NEARBY_DEVICES ? nearbyDevices : location,
+  bluetooth: apiLevel >= ASKS_FOR_NEARBY_DEVICES ? nearbyDevices : exactLocation,
   location,
   bluetoothNeedsLocation: apiLevel < ASKS_FOR_NEARBY_DEVICES,
 };
