@@ -38,6 +38,8 @@ export function AgreedPriceSlider({ minCents, maxCents, valueCents, onChange }: 
   function begin({ nativeEvent }: GestureResponderEvent) {
     const cents = agreedPriceCentsFromSliderRatio(nativeEvent.locationX / width, minCents, maxCents);
     touch.current = { pageX: nativeEvent.pageX, pageY: nativeEvent.pageY, cents, isDrag: false };
+    // Or Android's list scrolls away under the finger, and the slider lets go.
+    return true;
   }
 
   function move({ nativeEvent }: GestureResponderEvent) {
@@ -69,7 +71,7 @@ export function AgreedPriceSlider({ minCents, maxCents, valueCents, onChange }: 
       onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
       // It may come to stand where the last digit of a passcode was tapped, maybe twice.
       onStartShouldSetResponder={(event) => !isOff && width > 0 && !isSecondHalf(momentOf(event))}
-      // On Android the list around it takes over a touch that scrolls, but never a drag.
+      // The list around it may take over a touch that scrolls, but never a drag.
       onResponderTerminationRequest={() => !touch.current?.isDrag}
       onResponderTerminate={() => {
         touch.current = null;
