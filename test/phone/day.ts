@@ -29,7 +29,7 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
     for (const entry of entries) await manager.tap(entry);
   };
   const takeCash = async () => {
-    for (const button of ['Open cart', 'Checkout', 'Exact cash']) await manager.tap(button);
+    for (const button of ['Checkout', 'Exact cash']) await manager.tap(button);
     await manager.see('Sale complete');
   };
 
@@ -57,6 +57,11 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   const sales = store.all('sales').length;
   await manager.tap('Till');
   await manager.tap(`Add ${WATER}`);
+  await manager.tap('Open cart');
+  await manager.tap(`Qty 1 ${WATER}`);
+  await manager.until('the keyboard is there, as a tap would mark the 1 no longer', () => leavesFree('paddingBottom'));
+  await manager.type('Quantity 1', '2');
+  await manager.tap('Update');
   await takeCash();
   await manager.until('the server has the sale', () => store.all('sales').length === sales + 1);
 
@@ -69,6 +74,7 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   const [water] = store.having('products', 'name', WATER);
   manager.scan(String(water?.barcode));
   await manager.see(`1 ${WATER} in cart`);
+  await manager.tap('Open cart');
   await takeCash();
   await manager.tap('Done · Next customer');
 
@@ -122,6 +128,7 @@ export async function workOneDay(bundle: string, hear: Hear, tell: (part: string
   await manager.signIn(MANAGER);
   await manager.tap('Till');
   await manager.tap(`Add ${WATER}`);
+  await manager.tap('Open cart');
   await takeCash();
   await manager.end();
 }

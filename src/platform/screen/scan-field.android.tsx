@@ -40,6 +40,16 @@ export function ScanField() {
       subscription.remove();
     };
   }, []);
+  // A sheet's own field has the focus before its window does, and until then the system refuses it the keyboard.
+  useEffect(() => {
+    const asking = [WINDOW_OPENS_MS, 2 * WINDOW_OPENS_MS].map((ms) =>
+      setTimeout(() => {
+        const field = focusedField();
+        if (field && field !== below) Commands.focus(field);
+      }, ms),
+    );
+    return () => asking.forEach(clearTimeout);
+  }, [below]);
   // A window that comes to the front with a field in focus opens the keyboard, whatever the field says. Until then a button
   // that does nothing is pressed.
   return isOpen ? <Field below={below} /> : <Pressable importantForAccessibility="no" style={styles.unseen} />;

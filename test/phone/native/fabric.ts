@@ -1,4 +1,4 @@
-import { dispatchCommand, focusSoon, leaveCoveredField } from './keyboard';
+import { dispatchCommand, focusSoon, leaveCoveredField, openWindow } from './keyboard';
 import { outside } from './outside';
 import {
   ancestors,
@@ -41,6 +41,7 @@ function appear(view: View): void {
   const [x, y, width, height] = frameOf(view);
   if (view.props.onLayout) fire(view, 'topLayout', { layout: { x, y, width, height } }, DEFAULT_PRIORITY);
   for (const [event, payload] of TOLD_WHEN_SHOWN[view.name] ?? []) fire(view, event, payload, DEFAULT_PRIORITY);
+  if (view.name === 'RCTModalHostView') openWindow(view);
   if (view.props.autoFocus) focusSoon(view);
 }
 

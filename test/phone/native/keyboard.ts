@@ -1,22 +1,33 @@
 import { emitToDevice } from './calls';
 import { outside } from './outside';
 import { ancestors, fire, isField, latest, root, shownBelow, shownChildren, textOf, type View, viewOf } from './tree';
-import { soon } from './turns';
+import { after, soon } from './turns';
 
 /** The field that gets the keys. */
 let focused = 0;
 /** How many changes each field has told. */
 const changes = new Map<number, number>();
 let isKeyboardShown = false;
+/** Dialogs that are still opening. */
+const opening = new Set<number>();
 
-/** With the keyboard on the screen, which comes and goes with the field. */
+export function openWindow({ tag }: View): void {
+  opening.add(tag);
+  after(150, () => opening.delete(tag));
+}
+
+/** With the keyboard on the screen, which comes and goes with the field. It is refused while the field's window opens. */
 function setFocus(view: View, isFocused: boolean): void {
   const current = viewOf(view.tag);
-  if (!current || isFocused === (focused === view.tag)) return;
-  const before = viewOf(focused);
-  focused = isFocused ? view.tag : 0;
-  if (isFocused && before) fire(before, 'topBlur');
-  fire(current, isFocused ? 'topFocus' : 'topBlur');
+  const isNew = isFocused !== (focused === view.tag);
+  if (!current || !(isFocused || isNew)) return;
+  if (isNew) {
+    const before = viewOf(focused);
+    focused = isFocused ? view.tag : 0;
+    if (isFocused && before) fire(before, 'topBlur');
+    fire(current, isFocused ? 'topFocus' : 'topBlur');
+  }
+  if (isFocused && [...ancestors(view)].some(({ tag }) => opening.has(tag))) return;
   showKeyboard(isFocused && current.props.showSoftInputOnFocus !== false);
 }
 
