@@ -78,9 +78,15 @@ const SAYS_NOTHING = [408, 409, 425, 429];
 const ABOUT_THE_SESSION = [401, 403];
 
 /** Whether a refused prompt is known to have charged nobody, so that the next one may take a new key. */
-export function refusalEndsAttempt(refusal: { status: string; statusCode?: number; wasInterrupted: boolean }): boolean {
-  const { status, statusCode = 0, wasInterrupted } = refusal;
+export function refusalEndsAttempt(refusal: {
+  status: string;
+  statusCode?: number;
+  /** Some network's page: it knows nothing of a charge that was begun before. */
+  isPage: boolean;
+  wasInterrupted: boolean;
+}): boolean {
+  const { status, statusCode = 0, isPage, wasInterrupted } = refusal;
   if (SAYS_NOTHING.includes(statusCode)) return false;
-  if (wasInterrupted && ABOUT_THE_SESSION.includes(statusCode)) return false;
+  if (wasInterrupted && (isPage || ABOUT_THE_SESSION.includes(statusCode))) return false;
   return isDefinitiveMomoFailure(status) || (statusCode >= 400 && statusCode < 500);
 }

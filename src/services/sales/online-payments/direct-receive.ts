@@ -1,3 +1,4 @@
+import { refusedWith } from '@/lib/api/api-error';
 import type { CheckoutSale } from '@/lib/checkout/checkout-sale';
 import { DOUBLE_PAYMENT_FLAGGED_MESSAGE, isFlaggedAnswer, plainStatus } from '@/lib/payments/verify-outcome';
 import type { PaymentResult } from '@/lib/sales/tenders';
@@ -58,7 +59,10 @@ function promptStatus(answer: Answer): PaymentResult['status'] {
   return isPending ? 'pending' : 'failed';
 }
 
-/** Every failed request is a "network_error"; `data.statusCode` tells a refusal from a broken connection. */
+/**
+ * Every failed request is a "network_error"; `data.statusCode` tells a refusal from a broken connection, and `data.isPage`
+ * that some network answered in the server's place.
+ */
 export async function initiateDirectReceive(
   prompt: WalletCheck & { registrationProof: string },
 ): Promise<PaymentResult> {
@@ -86,7 +90,8 @@ export async function initiateDirectReceive(
     };
   } catch (error) {
     const { message, ...data } = refusalOf(error, 'Mobile money charge failed');
-    return { success: false, status: 'network_error', message, data };
+    const isPage = data.statusCode !== undefined && !refusedWith(error, data.statusCode);
+    return { success: false, status: 'network_error', message, data: { ...data, isPage } };
   }
 }
 

@@ -79,11 +79,15 @@ it('charges once when the answer is lost, also from a screen that was opened ane
   expect(second.onPaid.mock.calls).toMatchObject([[{ saleId: sales()[0]?.id, storeFundsStatus: 'in_escrow' }]]);
 });
 
-it.each([403, 408, 409, 425, 503])('keeps an interrupted attempt through a %i', async (status) => {
+it.each([
+  ...[403, 408, 409, 425, 503].map((status) => ({ kind: 'status', status }) as const),
+  { kind: 'not-json', status: 404 } as const,
+])('keeps an interrupted attempt through %o', async (fault) => {
   server().faults.next(PROMPT, { kind: 'answer-lost' });
   const { prompt, state } = await promptOn();
-  server().faults.next(PROMPT, { kind: 'status', status });
+  server().faults.next(PROMPT, fault);
   await prompt.promptCustomer();
+  expect(state()).toMatchObject({ isInterrupted: true, message: expect.not.stringContaining('JSON') });
   await prompt.promptCustomer();
 
   expect(state().stage).toBe('waiting');

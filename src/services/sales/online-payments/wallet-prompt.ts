@@ -288,11 +288,13 @@ export class WalletPrompt {
 
   private async takeRefusal({ status, message, data }: PaymentResult, attempt: KeptCharge): Promise<void> {
     const statusCode = Number(data?.statusCode) || 0;
+    const isPage = data?.isPage === true;
     const words = message ?? 'Could not prompt this number';
-    if (refusalEndsAttempt({ status, statusCode, wasInterrupted: attempt.wasSent })) {
+    if (refusalEndsAttempt({ status, statusCode, isPage, wasInterrupted: attempt.wasSent })) {
       return this.end('failed', words);
     }
-    this.state.setState({ stage: 'failed', message: statusCode >= 500 ? INTERRUPTED : words, isInterrupted: true });
+    const isSilent = statusCode >= 500 || isPage;
+    this.state.setState({ stage: 'failed', message: isSilent ? INTERRUPTED : words, isInterrupted: true });
   }
 
   /** They never give up by themselves: only an outcome, or the cashier, ends them. */
