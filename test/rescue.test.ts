@@ -119,7 +119,7 @@ describe('a backup of a database that is gone', () => {
     await backUp();
     await loseDatabase({ andFiles });
     await download();
-    server().faults.always(/pending-upload-backup/, { kind: 'status', status: 400 });
+    server().faults.always(/pending-upload-backup/, { kind: 'not-json', status: 404 });
     await backUp();
     server().faults.clear();
     await backUp();

@@ -184,7 +184,7 @@ describe('after a cycle', () => {
     await backUpAfter('failed');
     expect(await inFile()).not.toBeNull();
     for (const _ of ['open outlet', 'recorded outlets']) {
-      server().faults.next(/pending-upload-backup/, { kind: 'status', status: 400 });
+      server().faults.next(/pending-upload-backup/, { kind: 'not-json', status: 404 });
     }
     await backUpAfter('success');
     expect([await inFile(), await inCloud()]).toEqual([null, expect.anything()]);

@@ -1,5 +1,5 @@
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
-import { ApiError } from '@/lib/api/api-error';
+import { refusedWith } from '@/lib/api/api-error';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { isRecord } from '@/lib/values/guards';
@@ -64,7 +64,7 @@ export async function downloadPendingUploadsBackupsFromCloud(storeId: string): P
 }
 
 function ifAbsent(error: unknown): null {
-  if (error instanceof ApiError && error.statusCode === 404) return null;
+  if (refusedWith(error, 404)) return null;
   throw error;
 }
 
@@ -135,7 +135,7 @@ async function callCloud(label: string, call: () => Promise<unknown>): Promise<C
     await call();
     return 'ok';
   } catch (error) {
-    if (error instanceof ApiError && (error.statusCode === 403 || error.statusCode === 404)) return 'denied';
+    if (refusedWith(error, 403, 404)) return 'denied';
     console.warn(`[PendingUploadsBackup] ${label} failed`, error);
     return 'failed';
   }
