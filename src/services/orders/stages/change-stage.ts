@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { refusedWith } from '@/lib/api/api-error';
 import { withinServerWait } from '@/lib/async/server-or-device';
 import { isAtOrPast, orderStatusForStage } from '@/lib/orders/fulfillment-stages';
 import { standingOf } from '@/lib/orders/stage-change';
@@ -33,10 +34,10 @@ export async function patchMarketplaceStatus(status: MarketplaceStatus): Promise
   });
 }
 
-/** The server read the request and said no. No answer, a failure and "not now" are no refusals. */
+/** The server read the request and said no. No answer, some network's page, a failure and "not now" are no refusals. */
 export function isServerRefusal(error: unknown): error is ApiError {
   const status = error instanceof ApiError ? (error.statusCode ?? 0) : 0;
-  return status >= 400 && status < 500 && status !== 408 && status !== 429;
+  return refusedWith(error, status) && status >= 400 && status < 500 && status !== 408 && status !== 429;
 }
 
 export interface StageChange extends Omit<SaleTransitionRequest, 'push'> {

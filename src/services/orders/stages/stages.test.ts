@@ -235,6 +235,7 @@ describe('a marketplace order', () => {
     [{ kind: 'no-answer' }, true],
     [{ kind: 'answer-lost' }, true],
     [{ kind: 'status', status: 500 }, true],
+    [{ kind: 'not-json', status: 404 }, true],
     [{ kind: 'slow', ms: 0 }, false],
   ] as const)('is delivered after %o (queued: %s)', async (fault, queued) => {
     const id = await marketplaceOrder();
