@@ -8,6 +8,7 @@ import { resolveCashChequeSplit } from '@/lib/receipts/payment-labels';
 import type { CustomerDebtLine } from '@/lib/receivables/debt-lines';
 import { isDebitRow } from '@/lib/receivables/sale-debt';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
+import { readDeliveryFieldsFromSource } from '@/lib/sales/delivery-source';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { paymentFollowUpDueCents } from '@/lib/sales/sale-due';
@@ -145,7 +146,9 @@ function linesOf(
 }
 
 async function readPlaces(db: ReadDb, { id, storeId, cashierId, metadata, createdAt }: SaleDetail, actor: UndoActor) {
-  const places = await loadUndoSalePlaces(db, storeId, createdAt);
+  // An order may be packed from a van that was emptied after it had been booked.
+  const takenAt = readDeliveryFieldsFromSource(metadata).stock_captured_at ?? createdAt;
+  const places = await loadUndoSalePlaces(db, storeId, takenAt);
   const floorId = places.find(({ kind }) => kind === 'floor')?.id ?? null;
   const sellsFrom = async (userId: string | null) =>
     (userId ? await getMemberSellsFrom(storeId, userId, db) : null)?.locationId ?? null;

@@ -4,8 +4,8 @@ import { servesOutletSql } from '@/db/stock';
 import type { UndoPlace } from '@/lib/sales/undo/sale';
 import { wordOf } from '@/lib/values/words';
 
-/** The outlet's own places, and the warehouses that serve it, as they are for what was sold at that time. */
-export async function loadUndoSalePlaces(db: ReadDb, storeId: string, soldAt: string): Promise<UndoPlace[]> {
+/** The outlet's own places, and the warehouses that serve it, as they are for goods that were taken at that time. */
+export async function loadUndoSalePlaces(db: ReadDb, storeId: string, takenAt: string): Promise<UndoPlace[]> {
   const places = await db.getAllAsync<InventoryLocationRow & { last_settlement: string | null }>(
     `SELECT place.*, (SELECT mode FROM van_settlements WHERE store_id = ?1 AND location_id = place.id
          AND status = 'confirmed' AND superseded_at IS NULL
@@ -14,7 +14,7 @@ export async function loadUndoSalePlaces(db: ReadDb, storeId: string, soldAt: st
        AND (store_id = ?1 OR location_type = 'warehouse' AND merchant_id = (SELECT merchant_id FROM stores WHERE id = ?1)
          AND ${servesOutletSql('place', '?1')})
      ORDER BY name`,
-    [storeId, soldAt],
+    [storeId, takenAt],
   );
   return places.map((place) => ({
     id: place.id,

@@ -265,7 +265,9 @@ it.each([
   { by: 'their rep', actorId: TINY.rep.id, at: 'van' },
   { by: 'their rep, whose van was emptied since', actorId: TINY.rep.id, settledIn: 60_000, at: 'main' },
   { by: 'their rep, whose van was emptied before', actorId: TINY.rep.id, settledIn: -60_000, at: 'van' },
-])("puts a van's goods that $by takes back where they lie", async ({ actorId, settledIn, at }) => {
+  { by: 'their rep, who packed them later', actorId: TINY.rep.id, settledIn: 60_000, packedIn: 120_000, at: 'van' },
+])("puts a van's goods that $by takes back where they lie", async ({ actorId, settledIn, packedIn, at }) => {
+  const isoIn = (millis: number) => new Date(Date.now() + millis).toISOString();
   server().store.change({}, (write) => {
     const place = { store_id: storeId, merchant_id: TINY.merchantId, is_active: true };
     write.put('inventory_locations', {
@@ -276,7 +278,7 @@ it.each([
     });
     write.put('inventory_locations', { ...place, id: 'main', location_type: 'warehouse', is_default: true });
     write.put('store_members', { id: TINY.rep.memberId, sells_from_location_id: 'van' });
-    const confirmed_at = new Date(Date.now() + (settledIn ?? 0)).toISOString();
+    const confirmed_at = isoIn(settledIn ?? 0);
     const settlement = {
       id: 'x',
       store_id: storeId,
@@ -288,11 +290,13 @@ it.each([
     if (settledIn) write.put('van_settlements', settlement);
   });
   await runSyncCycle('manual');
-  const saleId = await sell(cocoaFor(2000, 'cash', 2000, { cashier_id: TINY.rep.id, visit_id: 'visit' }));
+  const packed = packedIn && { ...LATER, stock_captured_at: isoIn(packedIn) };
+  const saleId = await sell(cocoaFor(2000, 'cash', 2000, { cashier_id: TINY.rep.id, visit_id: 'visit', ...packed }));
   const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: { ...actor, userId: actorId } });
   if (!sale) throw new Error('no sale');
   expect(sale.soldFromPlaceId).toBe('van');
-  expect(undoSaleChoice(sale, tins(sale, 1))?.lines).toMatchObject([{ placeId: at }]);
+  const option = packedIn ? 'cancel_whole_order' : 'return_some';
+  expect(undoSaleChoice(sale, { ...tins(sale, 1), option })?.lines).toMatchObject([{ placeId: at }]);
 });
 
 describe('a cancel', () => {
