@@ -1,6 +1,6 @@
 /**
  * What opening the sales history costs as the history grows, a letter typed into its search, and opening
- * the undo wizard on a sale.
+ * the undo wizard on a sale, also when the drawer has just been counted.
  * Run: npx tsx bench/history.ts
  */
 import { groupItemsByDate } from '@/lib/dates/date-groups';
@@ -45,6 +45,10 @@ async function main() {
     `the undo wizard: ${shortUndo.toFixed(1)} ms with 1,000 sales, ${longUndo.toFixed(1)} ms with the long history`,
   );
   judge('the undo wizard with the long history, ms', longUndo, 50);
+  await db.execAsync(`UPDATE sales SET cashier_id = 'cashier';
+    INSERT INTO cash_ups (id, store_id, seller_user_id, period_end)
+      SELECT 'count', '${OUTLET_ID}', 'cashier', strftime('%Y-%m-%dT%H:%M:%fZ', 'now')`);
+  judge('the undo wizard after a count, ms', await bestMs(8, openUndo), 50);
   print(`all time: ${(await bestMs(2, () => open({ unbounded: true }))).toFixed(0)} ms`);
   judge('the delivery schedule, ms', await bestMs(3, () => open({ unbounded: true, statuses: ['packed'] })), 50);
 

@@ -50,7 +50,8 @@ export async function readDrawers(db: ReadDb, storeId: string, { actor, sellerId
     const { events, refunds } = moneyForCounts(money, counts);
     lines = { events: uncounted(events), refunds: uncounted(refunds) };
     cents = drawerCashOf(lines).expectedCents;
-    if (cents >= enoughCents) break;
+    // After a count, what was paid back since may exceed what came in.
+    if (wholeCents(cents) >= enoughCents) break;
   }
   const { members, cashUpEnabledForCashiers } = await readShiftMembers(db, storeId);
   const morning = Date.parse(storeLocalDayBounds(today, timezone).startIso);

@@ -204,6 +204,9 @@ async function readMoney(db: ReadDb, detail: SaleDetail, actor: UndoActor) {
     splitCashCents: split?.cashCents ?? 0,
     couponCents,
   });
+  const refundableCents = wholeCents(paidCents - earlier.refundedCents);
+  // A walk-in gets the value of the goods, and has no account that could take a part of it.
+  const enoughCents = isWalkIn ? totalCents : refundableCents;
   const isInEscrow = ['in_escrow', 'held', 'held_in_escrow'].includes(wordOf(detail.storeFundsState));
   return {
     isWalkIn,
@@ -212,13 +215,13 @@ async function readMoney(db: ReadDb, detail: SaleDetail, actor: UndoActor) {
     debtCents,
     shortSupplyCents,
     undoneCents: earlier.valueCents,
-    refundableCents: wholeCents(paidCents - earlier.refundedCents),
+    refundableCents,
     olderDebts: (account?.owed ?? []).filter((line) => line.saleId !== id).map(olderDebtOf),
     couponCents,
     tenders,
     chequeStatus: tenders.find(({ method }) => method === 'cheque')?.status ?? null,
     escrowHeldCents: isInEscrow ? amountPaidCents : 0,
-    ...(await readDrawers(db, storeId, { actor, sellerId: detail.cashierId, enoughCents: totalCents })),
+    ...(await readDrawers(db, storeId, { actor, sellerId: detail.cashierId, enoughCents })),
   };
 }
 
