@@ -45,6 +45,19 @@ test('many rows and many statements cost a few crossings and tell what they chan
   expect(crossings - before).toBeLessThanOrEqual(12);
 });
 
+test('rows that share one statement still go in one after the other', async () => {
+  const upsert = 'INSERT INTO items VALUES (?, ?) ON CONFLICT(id) DO UPDATE SET value = ';
+  const rows = [1, 2, 1, 3, 1].map((id) => [id, `(${id})?`]);
+  expect(await db.runRowsAsync(`${upsert}value || excluded.value`, rows)).toBe(5);
+  expect(await db.getFirstAsync('SELECT value FROM items')).toEqual({ value: '(1)?(1)?(1)?' });
+  await db.runRowsAsync(`${upsert}(SELECT count(*) FROM items)`, [
+    [1, ''],
+    [4, ''],
+    [1, ''],
+  ]);
+  expect(await db.getFirstAsync('SELECT value FROM items')).toEqual({ value: 4 });
+});
+
 test('a failure keeps its code and text, and undoes the whole call where no transaction was open', async () => {
   const twice = [
     [1, 'kept?'],

@@ -44,6 +44,9 @@ function createHandle(connection: DeviceConnection): LocalDb {
 
 const KEPT_STATEMENTS = 64;
 
+/** An INSERT of one plain row: what stands before and behind its values is the same for every row. */
+const ONE_PLAIN_ROW = /^(\s*(?:INSERT|REPLACE)\b[^?]*?\bVALUES\s*)(\([^()]*\))(\s*(?:ON\s+CONFLICT\b[^?]*)?)$/i;
+
 /** Runs one call after the other: the native side would run them side by side, in any order. */
 class DeviceConnection {
   readonly #database: SQLiteDatabase;
@@ -93,6 +96,15 @@ class DeviceConnection {
   }
 
   async runRows(sql: string, rows: readonly SqlParams[]): Promise<number> {
+    const [, start, values, rest = ''] = ONE_PLAIN_ROW.exec(sql) ?? [];
+    // SQLite works out a query in there once for the whole statement.
+    if (start && values && rows.length > 0 && !/\bSELECT\b/i.test(rest)) {
+      // Parsing the same statement for each row would take most of a download.
+      const fillRow = inlineValues(values);
+      const all = start + rows.map((row) => fillRow(row)).join() + rest;
+      const [changed = 0] = await this.#runCounted(sql, [`${all}\n;INSERT INTO temp.call_changes VALUES (changes())`]);
+      return changed;
+    }
     const fill = inlineValues(sql);
     const changes = await this.#runCounted(sql, [
       'INSERT INTO temp.call_changes VALUES (0)',

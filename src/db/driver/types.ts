@@ -24,7 +24,10 @@ export interface LocalDb {
   getAllAsync<T = SqlRow>(sql: string, params?: SqlParams): Promise<T[]>;
   /** Runs the statements in order in one call; stops at the first failure. Gives the rows each one changed. */
   runManyAsync(statements: readonly SqlStatement[]): Promise<number[]>;
-  /** Runs one statement once for each row of values, prepared once, in one call. Gives all changed rows. */
+  /**
+   * Runs one statement once for each row of values, prepared once, in one call. Gives all changed rows. When one is refused
+   * inside an open transaction, those before it may stay or not: whoever goes on needs a savepoint.
+   */
   runRowsAsync(sql: string, rows: readonly SqlParams[]): Promise<number>;
   isInTransactionAsync(): Promise<boolean>;
   closeAsync(): Promise<void>;
