@@ -25,26 +25,54 @@ export function rankSimilarProductNames<Row extends { name: string | null }>(
 /** Of fewer letters, another one makes another word. */
 const LEAST_MISTYPED = 5;
 
+const isLetter = (code: number): boolean => code >= 97 && code <= 122;
+
+/** The place of the next letter or digit, whatever blanks and signs stand before it. */
+function nextPlace(name: string, from: number): number {
+  for (let at = from; at < name.length; at += 1) {
+    const code = name.charCodeAt(at);
+    if (isLetter(code) || (code >= 48 && code <= 57)) return at;
+  }
+  return name.length;
+}
+
+/** Whether the name has there what was typed from a letter on. */
+function goesOn(name: string, from: number, typed: string, firstTyped: number): boolean {
+  let at = from;
+  for (let letter = firstTyped; letter < typed.length; letter += 1) {
+    if (name.charCodeAt(at) !== typed.charCodeAt(letter)) return false;
+    at = nextPlace(name, at + 1);
+  }
+  return true;
+}
+
 /** As it was typed, but for one letter that is missing, too many, another, or swapped with the next. */
-function beginsNearly(name: string, typed: string): boolean {
-  let same = 0;
-  while (same < typed.length && typed[same] === name[same]) same += 1;
-  if (typed.length < LEAST_MISTYPED) return same === typed.length;
-  const [there, next, rest] = [name.slice(same), typed.charAt(same), typed.slice(same + 1)];
+function beginsNearly(name: string, start: number, typed: string): boolean {
+  let [at, same] = [start, 0];
+  while (same < typed.length && name.charCodeAt(at) === typed.charCodeAt(same)) {
+    at = nextPlace(name, at + 1);
+    same += 1;
+  }
+  if (same === typed.length || typed.length < LEAST_MISTYPED) return same === typed.length;
+  const next = nextPlace(name, at + 1);
+  const isSwapped = name[at] === typed[same + 1] && name[next] === typed[same];
   return (
-    there.startsWith(next + rest, 1) ||
-    there.startsWith(rest) ||
-    there.startsWith(rest, 1) ||
-    there.startsWith(rest.charAt(0) + next + rest.slice(1))
+    goesOn(name, next, typed, same) ||
+    goesOn(name, at, typed, same + 1) ||
+    goesOn(name, next, typed, same + 1) ||
+    (isSwapped && goesOn(name, nextPlace(name, next + 1), typed, same + 2))
   );
 }
 
-/** From the beginning of one of its words on, whatever blanks and signs stand between the letters. */
+/**
+ * From the beginning of one of its words on. Every letter asks it of all products, and a phone takes twice as long with
+ * regular expressions and pieces of the name.
+ */
 function hasNearly(name: string, typed: string): boolean {
   const first = typed.charAt(0);
   for (let at = name.indexOf(first); at >= 0; at = name.indexOf(first, at + 1)) {
-    const isWordStart = at === 0 || !/[a-z]/.test(name.charAt(at - 1));
-    if (isWordStart && beginsNearly(name.slice(at).replace(/[^a-z\d]+/g, ''), typed)) return true;
+    const isWordStart = at === 0 || !isLetter(name.charCodeAt(at - 1));
+    if (isWordStart && beginsNearly(name, at, typed)) return true;
   }
   return false;
 }
