@@ -199,6 +199,16 @@ function sizeOrCount(list: List, column: BulkCsvColumn): Doubt | undefined {
   return { field: 'packaging', choices: [{ label: 'What a whole pack holds', field: 'packaging' }, SIZE] };
 }
 
+/** "100ml/15L" and "2kg per acre": how much one uses, and no medicine's strength. */
+const USED_ON = /\d.*(?:\/|\bper\b)\s*[\d.,]*\s*(?:l|lt?rs?|lit(?:er|re)s?|kgs?|kilos?|ha|hectares?|acres?)\b/i;
+
+function doseToUse(list: List, column: BulkCsvColumn): Doubt | undefined {
+  if (column.field !== 'size' || !/^(?:dose|dosage)$/.test(headingOf(list, column))) return undefined;
+  const cells = cellsOf(list, column);
+  const used = cells.filter((cell) => USED_ON.test(cell));
+  return used.length && used.length >= cells.length / 2 ? { field: 'skip', choices: [SIZE] } : undefined;
+}
+
 const AMOUNT_OF_UNIT: Partial<Record<ColumnField, 'unit_price' | 'unit_cost' | 'packaging'>> = {
   selling_unit: 'unit_price',
   cost_unit: 'unit_cost',
@@ -291,7 +301,7 @@ function unexplained(list: List, column: BulkCsvColumn): Doubt | undefined {
 }
 
 /** In this order: the first that has something to ask about a column does. */
-const DOUBTS = [byPlace, packOrStock, sizeOrCount, amountsForUnits, unitAlone, soldOrPaid, unexplained];
+const DOUBTS = [byPlace, packOrStock, sizeOrCount, doseToUse, amountsForUnits, unitAlone, soldOrPaid, unexplained];
 
 /** The columns with what is proposed for those of which the list leaves open what they hold. */
 export function withDoubts(

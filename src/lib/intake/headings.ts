@@ -131,7 +131,9 @@ export const FIELDS = [
   {
     field: 'size',
     label: 'Size',
-    names: words('size item_size weight net_weight volume strength strength_size dosage_strength dosage dose'),
+    names: words(`
+      size item_size weight net_weight volume strength strength_size size_strength dosage_strength dosage dose
+    `),
   },
   {
     field: 'kind',

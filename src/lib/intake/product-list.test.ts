@@ -339,10 +339,19 @@ test.each(['Units per carton', 'Unités par carton'])('“%s” are pieces', (he
   expect(row && rowPackaging(row).levels.map(({ name }) => name)).toEqual(['Carton', 'Piece']);
 });
 
-test.each(['Strength/Size', 'Dose', 'Dosage Strength'])('what stands below “%s” joins a medicine’s name', (heading) => {
-  const { rows } = read(`Medicine,${heading},Unité,Price\nIbuprofen,400mg,Unité,40`);
-  expect(rows).toMatchObject([{ name: 'Ibuprofen 400mg', uom: 'Unit' }]);
+test.each(['Dose', 'Dosage'])('how much of a weedkiller one uses, below “%s”, is no part of its name', (heading) => {
+  const list = `Product,Pack size,${heading},Price\nGlyphosate,1L,100ml/15L,55\nLambda,500ml,40ml,45`;
+  expect(openColumns(sniffBulkProductsCsv(list).columns).map(({ header }) => header)).toEqual([heading]);
+  expect(read(list).rows).toMatchObject([{ name: 'Glyphosate' }, { name: 'Lambda' }]);
 });
+
+test.each(['Strength/Size', 'Size / Strength', 'Dose', 'Dosage Strength'])(
+  'what stands below “%s” joins a medicine’s name',
+  (heading) => {
+    const { rows } = read(`Medicine,${heading},Unité,Price\nIbuprofen,400mg,Unité,40`);
+    expect(rows).toMatchObject([{ name: 'Ibuprofen 400mg', uom: 'Unit' }]);
+  },
+);
 
 test.each(['Pack size,25kg', 'Colisage,25', 'Weight,25kg', 'Sales UOM,bag', 'Price per bag,350'])(
   'a bag’s price is no kilogram’s, whatever its base unit is: %s',
