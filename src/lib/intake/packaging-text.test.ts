@@ -31,6 +31,7 @@ test.each([
   ['12', 'nothing'],
   ['1,5L', 'one of 1.5l'],
   ['Pack of 12', 'Pack of 12'],
+  ['BTL/12x500ml', 'nothing'],
 ])('reads the packaging "%s" as %s', (text, expected) => {
   expect(told(readPackagingText(text))).toBe(expected);
 });

@@ -266,6 +266,14 @@ function wrapperFirst(text: string): string {
     : text;
 }
 
+/** "Crate/12x1l" names its pack, and so does "Pallet/40 bags"; a bottle holds no others. */
+function readNamedPack(text: string, options: PackagingTextOptions): PackagingTextReading | null {
+  const [whole = '', word = ''] = /^([a-z]+)\/(?=\d)/i.exec(text) ?? [];
+  if (!isPackagingWrapperUnit(word)) return null;
+  const reading = readSegment(text.slice(whole.length), { ...options, outerUnit: unitName(word) });
+  return reading?.candidates.length ? reading : null;
+}
+
 const MOST_REMEMBERED = 12_000;
 
 /** A list is read again with every answer about it, and its pack sizes repeat. Nobody changes a reading in place. */
@@ -290,6 +298,8 @@ export const readPackagingText = remembered((text, options) => {
   const { rest, word } = stripLeadingOuterUnit(clean, options);
   const whole = readSegment(rest, options);
   if (whole) return word ? { ...whole, notes: [`Ignored leading “${word}”.`, ...whole.notes] } : whole;
+  const named = readNamedPack(rest, options);
+  if (named) return named;
 
   const groups = bracketed(rest);
   const outside = without(rest, groups).replace(/\s+/g, ' ').trim();

@@ -228,7 +228,7 @@ test('a list in pieces gives the same rows, and stops when it is told to', async
 
 test('rows that failed come back with their cartons and their prices per bottle', () => {
   const bothPriced = 'name,packaging,carton price,piece price\nCola,12 pcs,78,7';
-  const boxed = 'Item,Unit,Pack size,Price\nGloves,box,100,45';
+  const boxed = 'Item,Unit,Pack size,Price\nGloves,box,100,45\nMalt,crate,24x330ml,120\nRice,pallet,40 bags,9000';
   const before = [getBulkImportTemplate(), bothPriced, boxed].flatMap(
     (list) => read(list, { priceUnit: 'outer' }).rows,
   );

@@ -365,8 +365,8 @@ function packCells(row: BulkProductRow): string[] {
   const ofItem = sellOverrides && levelAmounts(row, plan.levels.at(-1) as PackagingLevel, plan).sell;
   const pack = plan.levels[0]?.name ?? '';
   return [
-    // "10 PIECES" alone are read as a carton.
-    isPackagingWrapperUnit(pack) ? packaging.text.replace(/^\d+ [a-z]+$/i, `${pack}/$&`) : packaging.text,
+    // "10 PIECES" and "12x1l" alone are read as a carton.
+    isPackagingWrapperUnit(pack) ? packaging.text.replace(/^(?=\d)/, `${pack}/`) : packaging.text,
     per(costUnitKey, row.cost),
     ofItem ? 'outer' : per(priceUnitKey, row.price),
     per(stockUnitKey, row.stockQty),
