@@ -10,7 +10,7 @@ import { warehouseService } from '@/services/stock/warehouse-service';
 import { canReceiveStock } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 import { transferPath } from '../warehouse/paths';
-import { transferRouteText } from '../warehouse/texts';
+import { transferRouteText, transferStateText } from '../warehouse/texts';
 
 type Transfers = Awaited<ReturnType<typeof warehouseService.listOpenTransfers>>;
 
@@ -18,7 +18,10 @@ const SHOWN_AT_FIRST = 3;
 
 async function listComing(storeId: string): Promise<Transfers> {
   const open = await warehouseService.listOpenTransfers(storeId);
-  return open.filter((transfer) => transfer.status === 'shipped' && transfer.destination_store_id === storeId);
+  const coming = open.filter((transfer) => transfer.destination_store_id === storeId);
+  // Goods are often there before anybody has marked them as shipped.
+  const isShipped = ({ status }: Transfers[number]) => status === 'shipped';
+  return [...coming.filter(isShipped), ...coming.filter((transfer) => !isShipped(transfer))];
 }
 
 /** Where the server doesn't answer soon, they come later than the form, which then stays. */
@@ -42,13 +45,13 @@ export function ComingTransfers({ transfers }: { transfers: Transfers }) {
   const shown = showsAll ? transfers : transfers.slice(0, SHOWN_AT_FIRST);
   if (transfers.length === 0) return null;
   return (
-    <LinkSection title="Transfers on their way here">
+    <LinkSection title="Transfers to this outlet">
       {shown.map((transfer) => (
         <LinkItem
           key={transfer.id}
           icon="swap-horizontal-outline"
           title={`Transfer ${transfer.reference_number ?? ''}`.trim()}
-          subtitle={transferRouteText(transfer)}
+          subtitle={`${transferStateText(transfer.status)} · ${transferRouteText(transfer)}`}
           onPress={() => router.push(transferPath(transfer.id))}
         />
       ))}

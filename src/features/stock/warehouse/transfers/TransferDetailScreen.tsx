@@ -89,6 +89,13 @@ function TransferDetail({ transfer, ...on }: ShownTransfer) {
           <StatusBadge showDot label={transferStateText(note.status)} tone={toneOf(note.status)} />
           <Hint>{formatStoreDateTime(transfer.created_at, timezone)}</Hint>
         </View>
+        {note.status === 'pending' && transfer.can_receive ? (
+          <Hint>
+            {transfer.can_send
+              ? 'Are the goods here already? Ship the transfer first, then receive it.'
+              : `It can be received once somebody at ${transfer.source_store_name || 'the source'} has marked it as shipped.`}
+          </Hint>
+        ) : null}
         {transfer.notes ? <RowText numberOfLines={6}>{transfer.notes}</RowText> : null}
         <SectionHeading inCard>Products</SectionHeading>
         <GoodsLines items={transfer.items} />
