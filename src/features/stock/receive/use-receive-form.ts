@@ -44,7 +44,7 @@ export function useReceiveForm() {
   const delivery = useDelivery({ kind: 'receive', header: NO_HEADER, page: floor, textOf: ({ invoice }) => invoice });
   const [saved, setSaved] = useState<SavedReceive | null>(null);
   const { draft, header, placeId } = delivery;
-  const { today, shown, date } = useReceivingDate(header.date);
+  const { today, shown, date, problem: dateProblem } = useReceivingDate(header.date);
   useScannedProduct(delivery, (product, hasWaited) => {
     if (!hasWaited) setSaved(null);
     draft.scan(product.id, primaryReceiveUom(product).id);
@@ -52,7 +52,7 @@ export function useReceiveForm() {
 
   const save = async () => {
     const typed = { supplierId: header.supplierId, placeId, lines: draft.lines };
-    const problem = firstReceiveError(typed, productsById, snapshot.openingPlaces);
+    const problem = firstReceiveError(typed, productsById, snapshot.openingPlaces) ?? dateProblem;
     if (problem) return showErrorToast(problem);
     const reference = header.invoice.trim() || defaultInvoiceRef(new Date());
     const receivedAt = receivedAtFromDate(date, new Date());

@@ -49,7 +49,7 @@ export function useDeliveryForm() {
     inPacks: inBuyingUnits,
   });
   const { draft, header } = delivery;
-  const { today, shown, date } = useReceivingDate(header.expectedOn);
+  const { today, shown, date, problem: dateProblem } = useReceivingDate(header.expectedOn);
   const isLoading = delivery.isLoading || isChoosing;
   const into = placeById(warehouses, delivery.placeId);
   const products = new Map(
@@ -69,7 +69,7 @@ export function useDeliveryForm() {
 
   const save = async () => {
     const typed = { supplierId: header.supplierId, placeId: into?.id ?? '', lines: draft.lines };
-    const problem = firstDeliveryError(typed, products);
+    const problem = firstDeliveryError(typed, products) ?? dateProblem;
     if (problem) return showError('Error', problem);
     const entry = {
       referenceNumber: header.reference.trim() || `PO - ${Date.now()}`,

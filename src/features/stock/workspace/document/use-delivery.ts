@@ -30,7 +30,8 @@ export function useReceivingDate(chosen: string) {
   const today = businessDateInTimezone(onServerClock(useNow(60_000)), timezone);
   // While it is typed, a date lies in the future for a moment, and then in the year 20. Only the save minds.
   const isEarlier = chosen >= '1000' && chosen < today;
-  return { today, shown: chosen || today, date: isEarlier ? chosen : today };
+  const problem = chosen > today ? 'The receiving date is after today. Choose the day on which the goods came.' : null;
+  return { today, shown: chosen || today, date: isEarlier ? chosen : today, problem };
 }
 
 /** A delivery while it is typed, and its posting. */
