@@ -86,6 +86,12 @@ test('a strip whose box was forgotten doesn’t cost what that does', () => {
   expect(zinc).toMatchObject([{ priceCents: 22_000, costCents: null }]);
 });
 
+test('a carton that is sold whole doesn’t cost what a packet in it does', () => {
+  const { rows } = read('Item,Carton price,Packet cost\nMilk powder,240,8');
+  const milk = rows.map((row) => preparePackagingPublish(asSingleUnit(withPackText(row, 'Carton'))));
+  expect(milk).toMatchObject([{ baseName: 'Carton', priceCents: 24_000, costCents: null }]);
+});
+
 test('an ice block among fish is what somebody has just called it, and no kilogram', () => {
   const { rows } = read(
     'Item,Kg per carton,Cost per carton,Price per kg,Stock (kg)\nMackerel,20,520,30,100\nIce block,,2,5,40',
