@@ -20,6 +20,7 @@ export function WizardCheckStage({ model: { review }, onGoToStage, onOpenTable, 
   const { include, clearMatchedCodes } = useWorkbench();
   const busy = useWorkbenchState((state) => state.busy);
   const { reasons } = review;
+  const listed = reasons.slice(0, CHECK_LIST_CAP);
   const further = reasons.length - CHECK_LIST_CAP;
   if (!reasons.length)
     return (
@@ -32,7 +33,10 @@ export function WizardCheckStage({ model: { review }, onGoToStage, onOpenTable, 
       title="Check"
       hint={`${formatCount(reasons.length)} product${reasons.length === 1 ? '' : 's'} still need a fix before import.`}
     >
-      {reasons.slice(0, CHECK_LIST_CAP).map((reason) => {
+      {listed.some(({ code, row }) => code === 'catalog' && row.catalogMatch?.by === 'name') ? (
+        <Hint>“Include anyway” imports a product a second time, beside the one in your catalog.</Hint>
+      ) : null}
+      {listed.map((reason) => {
         const { row, code, message } = reason;
         const stage = wizardStageForReason(reason);
         const label = WIZARD_STAGE_LABELS[stage];
