@@ -8,7 +8,10 @@ import { useAuthStore } from '@/stores/auth-store';
 import { rightsOfMicroRole } from '../../../server/auth/micro-roles';
 import { TINY } from '../../../server/testing';
 import { InventoryScreen } from './inventory/InventoryScreen';
+import { StockScreen } from './list/StockScreen';
 import { InventoryLowStockScreen } from './low-stock/InventoryLowStockScreen';
+import { LowStockScreen } from './low-stock/LowStockScreen';
+import { StockloomProvider } from './workspace';
 
 const push = vi.hoisted(() => vi.fn());
 vi.mock('expo-router', () => ({
@@ -35,8 +38,14 @@ beforeEach(async () => {
 it.each([
   ['the table of the inventory', InventoryScreen, 'Adjust Floor stock'],
   ['what runs low', InventoryLowStockScreen, null],
+  ['the stock of a shop with one place', StockScreen, 'Adjust stock'],
+  ['what runs low there', LowStockScreen, 'Adjust stock'],
 ])('a cashier who may edit products is led from %s to correct the Floor', async (_, Screen, step) => {
-  renderOnDevice(<Screen />);
+  renderOnDevice(
+    <StockloomProvider>
+      <Screen />
+    </StockloomProvider>,
+  );
   const row = await screen.findByText(cocoa.name);
   if (step) fireEvent.click(row);
   // Their rights may be read a moment after the rows.

@@ -9,6 +9,7 @@ import { FootRow } from '@/components/kit/FootRow';
 import { RowText } from '@/components/kit/LongList';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { DetailCard, PATTERN_B, useMasterDetailSplit } from '@/components/split';
+import { canChangeProducts } from '@/lib/catalog/product-permissions';
 import {
   COUNT_ROUTE,
   countPath,
@@ -66,7 +67,7 @@ export function StockDetailPane({ product, visiblePlaces, balances }: StockDetai
       {locations.length > 1 && (can('inventory', 'transfer') || can('warehouse', 'transfer_out')) ? (
         <Button title="Transfer" onPress={goTo(inventoryTransferPath(product.id, { fromPlaceId: onlyPlace?.id }))} />
       ) : null}
-      {locations.length === 1 && can('inventory', 'adjust') ? (
+      {locations.length === 1 && (can('inventory', 'adjust') || canChangeProducts(can)) ? (
         <Button
           title={actorStockCtaPresentation('adjust').label}
           onPress={goTo(actorStockCtaPath('adjust', product.id))}

@@ -5,6 +5,7 @@ import { Text } from '@/components/base/Text';
 import { CrmStatStrip } from '@/components/crm';
 import { Button, StatusBadge } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { canChangeProducts } from '@/lib/catalog/product-permissions';
 import { countPath } from '@/lib/stock/inventory-paths';
 import { actorStockCtaPath, actorStockCtaPresentation, resolveActorStockCta } from '@/lib/stock/stock-cta';
 import { inLooseUnits, statusLabel, unitsWord } from '@/lib/stock/workspace';
@@ -57,7 +58,9 @@ function NextSteps({ row: { product, place, needsOpening }, stacked }: { row: Lo
   const { locations } = useStockloom();
   const isFloor = place.locationType === 'floor';
   const canTransfer = locations.length > 1 && (can('inventory', 'transfer') || can('warehouse', 'transfer_out'));
-  const call = resolveActorStockCta(needsOpening ? 'opening' : 'transfer', { canAdjust, canTransfer });
+  const call = needsOpening
+    ? resolveActorStockCta('opening', { canAdjust, canTransfer })
+    : resolveActorStockCta('transfer', { canAdjust: canAdjust || canChangeProducts(can), canTransfer });
   // The adjust screen changes the Floor only.
   const step = call === 'adjust' && !isFloor ? null : call;
   const mayCount = (canAdjust || can('inventory', 'count')) && !countRefusal(can, place);
