@@ -1,3 +1,5 @@
+import { plainQuantityText } from '@/lib/quantities/typed';
+
 export interface CouponForm {
   code: string;
   percent: string;
@@ -13,7 +15,7 @@ const DAY_MS = 86_400_000;
 /** What the form asks for, or the first thing that is wrong with it. */
 export function readCouponForm(form: CouponForm, now: Date) {
   const code = form.code.trim().toUpperCase();
-  const percent_off = Number(form.percent);
+  const percent_off = Number(plainQuantityText(form.percent));
   const max_redemptions = form.limit.trim() ? Number(form.limit) : null;
   const days = Number(form.days);
   if (!/^[A-Z0-9_-]{3,32}$/.test(code)) return { error: 'Code: 3–32 letters, numbers, - or _.' };

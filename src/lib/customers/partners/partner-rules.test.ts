@@ -96,9 +96,10 @@ it.each([
 
 it('reads a coupon, or says what is wrong with it', () => {
   const now = new Date('2025-01-01T00:00:00Z');
-  const form = { code: ' term-15 ', percent: '15', limit: '', days: '1' };
+  const form = { code: ' term-15 ', percent: '12,5', limit: '', days: '1' };
   expect(readCouponForm(form, now).coupon).toMatchObject({
     code: 'TERM-15',
+    percent_off: 12.5,
     max_redemptions: null,
     ends_at: '2025-01-02T00:00:00.000Z',
   });
