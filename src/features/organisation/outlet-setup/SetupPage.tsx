@@ -222,7 +222,8 @@ function General({ editor }: { editor: OutletEditor }) {
       return showAlert('No warehouse yet', 'Turn on a warehouse for this outlet first, on its Warehouses tab.');
     change({ fulfillFromWarehouse, fulfillmentWarehouseId: source.id });
   };
-  const source = form.fulfillFromWarehouse && serving.find(({ id }) => id === form.fulfillmentWarehouseId);
+  const source = serving.find(({ id }) => id === form.fulfillmentWarehouseId);
+  const fromWarehouse = source ? `From ${source.name}` : 'On: they come from a warehouse.';
   return (
     <CardGrid>
       <GridCell>
@@ -245,7 +246,7 @@ function General({ editor }: { editor: OutletEditor }) {
           <Field label="Town/Area" value={form.town} onChangeText={(town) => change({ town })} />
           <DemoToggleRow
             title="Fulfil online orders from a warehouse"
-            hint={source ? `From ${source.name}` : 'Off: they come from the shop floor.'}
+            hint={form.fulfillFromWarehouse ? fromWarehouse : 'Off: they come from the shop floor.'}
             value={form.fulfillFromWarehouse}
             onValueChange={switchSource}
           />
