@@ -90,7 +90,11 @@ export function searchTextOf({ name, sku, barcode }: { name?: unknown; sku?: unk
   return typeof sku === 'string' ? `${text},${plainCode(sku)}\n` : text;
 }
 
-export const searchedWords = (search: string): string[] => search.split(/\s+/).filter(Boolean);
+/** Some scanners put zeros before a code, which the saved one lacks. */
+const ADDED_ZEROS = /^(?=\d{12,14}$)0+(?=\d{8})/;
+
+export const searchedWords = (search: string): string[] =>
+  search.split(/\s+/).flatMap((word) => word.replace(ADDED_ZEROS, '') || []);
 
 /** What no word of a name begins after: in "2.5mg" neither 5 nor .5 begins one, but mg does. */
 const insideBefore = (word: string) => (/^\d/.test(word) ? 'a-z0-9.,' : 'a-z');

@@ -71,6 +71,7 @@ it.each([
   ['vit b1', 'Vitamin B1'],
   ['milk 160', 'Milk, evaporated 160 g'],
   ['6034000500127', 'Amoxicillin 250mg'],
+  ['06034000500127', 'Amoxicillin 250mg'],
   ['160', 'Palm oil'],
 ])('puts first for "%s" what is meant', (search, name) => {
   expect(filterProducts(strengths, search, ALL_CATEGORIES)[0]?.name).toBe(name);
