@@ -32,6 +32,7 @@ export function useScannedProduct(
     const found =
       products.find(({ barcode }) => barcode === code) ??
       (another ? undefined : only) ??
+      products.find(({ barcode }) => barcode.toLowerCase() === code.toLowerCase()) ??
       products.find(({ barcode }) => isCode(barcode));
     if (found) take(found, hasWaited);
     else tellUnknown(another ? severalHaveCode(code) : `No product found for barcode: ${code}`);
