@@ -104,7 +104,9 @@ test('an owner with no outlet open scans a new product for the second one, and n
   await button(page, 'Skip to About').click();
   // The empty name has the focus.
   await expect(field(page, 'Product name')).toBeFocused();
-  await scan(page, code);
+  // Each box names its own batch.
+  const boxOf = (batch: string) => `(01)0${code}(17)291231(10)${batch}`;
+  await scan(page, boxOf('B12'));
   await field(page, 'Product name').fill(NAME);
   await button(page, 'Next: Price').click();
   await field(page, 'Sell price (GH₵)').fill('5');
@@ -131,7 +133,7 @@ test('an owner with no outlet open scans a new product for the second one, and n
   await expect.poll(lies, { timeout: 30_000 }).toMatchObject([{ store_id: kiosk.id, quantity_base: 12 }]);
   await goTo(page, `${server.url}/store`, TINY.owner);
   await expect(button(page, `Add ${NAME}`)).toBeVisible();
-  await scan(page, code);
+  await scan(page, boxOf('C7'));
   await expect(page.getByTestId('cart-total')).toContainText('₵5.00');
 });
 

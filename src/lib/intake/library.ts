@@ -9,10 +9,26 @@ export function barcodeKey(value: unknown): string | null {
   return /^\d{8,14}$/.test(code) ? code.padStart(14, '0') : code.toLowerCase();
 }
 
+const hasCheckDigit = (number: string): boolean =>
+  [...number].reduce((sum, digit, at) => sum + Number(digit) * (at % 2 ? 1 : 3), 0) % 10 === 0;
+
+/**
+ * Of "(01)06034000500127(10)B12" it is 6034000500127: the long codes of medicines and cartons also hold batch and expiry, which
+ * differ from box to box. Most scanners leave the brackets out, and some name the kind of code first.
+ */
+export function articleNumber(scanned: string): string {
+  const code = scanned.replace(/\s/g, '');
+  const [, bracketed] = /\(01\)(\d{14})(?!\d)/.exec(code) ?? [];
+  const [, plain = ''] = /^(?:\][a-z]\d)?\W?01(\d{14})/i.exec(code) ?? [];
+  const number = bracketed ?? (hasCheckDigit(plain) ? plain : '');
+  return number ? number.replace(/^(?:0{6}(?=\d{8}$)|00?)/, '') : scanned;
+}
+
 /** Some scanners put a 0 before a code of 12 digits, and spreadsheets take leading zeros away. */
 export function barcodeMatcher(scanned: string): (barcode: string | null | undefined) => boolean {
   const code = scanned.trim();
-  const key = /^\d{8,14}$/.test(code) ? barcodeKey(code) : null;
+  const number = articleNumber(code);
+  const key = /^\d{8,14}$/.test(number) ? barcodeKey(number) : null;
   return (barcode) => Boolean(barcode) && (barcode === code || (key !== null && barcodeKey(barcode) === key));
 }
 

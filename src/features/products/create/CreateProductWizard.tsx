@@ -14,6 +14,7 @@ import {
 import { showInfoToast } from '@/components/overlays/toast';
 import { PlaceOf, useProductPlace } from '@/components/place';
 import { useScan } from '@/components/shortcuts';
+import { articleNumber } from '@/lib/intake/library';
 import { catalogProductsHref, FROM_MENU } from '@/services/catalog/catalog-routes';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -118,7 +119,8 @@ function StepBody({ wizard }: { wizard: CreateWizard }) {
 }
 
 function CaptureStep({ wizard }: { wizard: CreateWizard }) {
-  useScan((barcode) => {
+  useScan((code) => {
+    const barcode = articleNumber(code);
     wizard.formStep.onChange({ barcode });
     showInfoToast(`Barcode ${barcode} goes into the next step.`);
   });

@@ -253,6 +253,8 @@ it.each([
   ['036000291452', '0036000291452'],
   ['0036000291452', '036000291452'],
   ['36000291452', '0036000291452'],
+  ['036000291452', '(01)00036000291452(17)261231(10)B12'],
+  ['036000291452', '01000360002914521726123110B12'],
 ])('finds the product with %s when the scanner sends %s', async (barcode, scanned) => {
   await (await getLocalDb()).runAsync('UPDATE products SET barcode = ? WHERE id = ?', [barcode, cocoa.id]);
   const { catalog } = await open();

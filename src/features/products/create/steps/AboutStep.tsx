@@ -6,6 +6,7 @@ import { IconButton } from '@/components/kit/IconButton';
 import { useScan } from '@/components/shortcuts';
 import { allocateUniqueBarcode } from '@/lib/catalog/product-codes';
 import { barcodeExistsError, skuExistsError } from '@/lib/catalog/save-errors';
+import { articleNumber } from '@/lib/intake/library';
 import { productService } from '@/services/catalog/product-service';
 import { getCategories } from '@/services/catalog/shelf-labels';
 import { NO_CATEGORY, ProductCategoryWizardModal } from '../../category/ProductCategoryWizardModal';
@@ -39,7 +40,8 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
     onChangeText: (text: string) => onChange({ [field]: text }),
   });
 
-  useScan((barcode) => onChange({ barcode }), { fromEmptyFields: true });
+  const takeScan = (code: string) => onChange({ barcode: articleNumber(code) });
+  useScan(takeScan, { fromEmptyFields: true });
 
   async function generateBarcode() {
     const isTaken = async (barcode: string) =>
@@ -142,7 +144,7 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
       ) : null}
       {isScanning ? (
         <Suspense fallback={null}>
-          <ScanSheet onScan={(barcode) => onChange({ barcode })} onClose={() => setIsScanning(false)} />
+          <ScanSheet onScan={takeScan} onClose={() => setIsScanning(false)} />
         </Suspense>
       ) : null}
     </>

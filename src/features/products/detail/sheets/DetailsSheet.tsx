@@ -10,6 +10,7 @@ import { showSuccessToast } from '@/components/overlays/toast';
 import { usePlace } from '@/components/place';
 import { useScan } from '@/components/shortcuts';
 import { allocateUniqueSku } from '@/lib/catalog/product-codes';
+import { articleNumber } from '@/lib/intake/library';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import { typedWeight } from '@/lib/quantities/typed-weight';
 import { isSame } from '@/lib/values/changes';
@@ -62,7 +63,8 @@ export function DetailsSheet(workspace: Workspace) {
   // The shelves' own screen opens over this one, and what was typed waits below it.
   const isInFront = useIsInFront();
   const change = (news: Partial<DetailsForm>) => setForm((last) => ({ ...last, ...news }));
-  useScan((barcode) => change({ barcode }), { overDialogs: true });
+  const takeScan = (code: string) => change({ barcode: articleNumber(code) });
+  useScan(takeScan, { overDialogs: true });
   const close = async () => {
     if (isSaving) return;
     if (isSame(form, opened) || (await askToDrop('These details aren’t saved yet.'))) openSheet(null);
@@ -158,7 +160,7 @@ export function DetailsSheet(workspace: Workspace) {
       </View>
       {isScanning ? (
         <Suspense fallback={null}>
-          <ScanSheet onScan={(barcode) => change({ barcode })} onClose={() => setIsScanning(false)} />
+          <ScanSheet onScan={takeScan} onClose={() => setIsScanning(false)} />
         </Suspense>
       ) : null}
     </Sheet>
