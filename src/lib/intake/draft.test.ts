@@ -9,7 +9,7 @@ import {
   summarizeIntakeUpload,
   uploadAddLabel,
 } from './landing';
-import { barcodeKey, jumpToBarcode, libraryProductToRow, libraryTerm } from './library';
+import { articleNumber, barcodeKey, jumpToBarcode, libraryProductToRow, libraryTerm } from './library';
 import { importedTombstone, intakeNameKey, planDraftMerge, tombstoneRow } from './merge';
 import type { BulkRowPackaging } from './packaging';
 import { sniffBulkProductsCsv } from './product-list';
@@ -288,6 +288,19 @@ test('a scanned library product comes first, and waits only for its price', () =
     uom: 'Tin',
     packaging: { singleUnit: 'Tin', confirmed: true },
   });
+});
+
+test.each([
+  [']d20106034000500127172612311012', '6034000500127'],
+  ['(01)00000096385074(10)B12', '96385074'],
+  // Somebody’s own.
+  ['01234567890123', '01234567890123'],
+  ['010603400050012999', '010603400050012999'],
+  // Weighed: 750 g, and the next one may have 1200.
+  ['(01)96034000500120(3103)000750', '(01)96034000500120(3103)000750'],
+  ['01960340005001203103000750', '01960340005001203103000750'],
+])('a new product that is scanned as %s gets the barcode %s', (scanned, barcode) => {
+  expect(articleNumber(scanned)).toBe(barcode);
 });
 
 test('an upload replaces a lone empty row, and says beforehand what it will do', () => {

@@ -14,12 +14,13 @@ const hasCheckDigit = (number: string): boolean =>
 
 /**
  * Of "(01)06034000500127(10)B12" it is 6034000500127: the long codes of medicines and cartons also hold batch and expiry, which
- * differ from box to box. Most scanners leave the brackets out, and some name the kind of code first.
+ * differ from box to box. Most scanners leave the brackets out, and some name the kind of code first. A number with a 9 in front
+ * is of goods that are weighed: it would sell a heavy pack at a light one's price.
  */
 export function articleNumber(scanned: string): string {
   const code = scanned.replace(/\s/g, '');
-  const [, bracketed] = /\(01\)(\d{14})(?!\d)/.exec(code) ?? [];
-  const [, plain = ''] = /^(?:\][a-z]\d)?\W?01(\d{14})/i.exec(code) ?? [];
+  const [, bracketed] = /\(01\)([0-8]\d{13})(?!\d)/.exec(code) ?? [];
+  const [, plain = ''] = /^(?:\][a-z]\d)?\W?01([0-8]\d{13})/i.exec(code) ?? [];
   const number = bracketed ?? (hasCheckDigit(plain) ? plain : '');
   return number ? number.replace(/^(?:0{6}(?=\d{8}$)|00?)/, '') : scanned;
 }
