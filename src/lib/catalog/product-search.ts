@@ -1,3 +1,4 @@
+import { articleNumber } from '@/lib/intake/library';
 import { countNounName } from '@/lib/intake/unit-words';
 import { fold, foldedGlob } from '@/lib/values/fold';
 
@@ -94,7 +95,7 @@ export function searchTextOf({ name, sku, barcode }: { name?: unknown; sku?: unk
 const ADDED_ZEROS = /^(?=\d{12,14}$)0+(?=\d{8})/;
 
 export const searchedWords = (search: string): string[] =>
-  search.split(/\s+/).flatMap((word) => word.replace(ADDED_ZEROS, '') || []);
+  search.split(/\s+/).flatMap((word) => articleNumber(word).replace(ADDED_ZEROS, '') || []);
 
 /** What no word of a name begins after: in "2.5mg" neither 5 nor .5 begins one, but mg does. */
 const insideBefore = (word: string) => (/^\d/.test(word) ? 'a-z0-9.,' : 'a-z');
@@ -151,9 +152,13 @@ const beginsInName = (text: string, word: Wanted, isWhole = false): boolean => {
   return at >= 0 && at < text.indexOf('\n');
 };
 
+/** A code that is typed whole. Zeros with which the saved one begins are no longer in the word. */
+const isWholeCode = (text: string, { word, line }: Wanted): boolean =>
+  text.includes(line) || (/^\d{8,}$/.test(word) && new RegExp(`\n0+${word}\n`).test(text));
+
 /** The least answers best. */
 function rankOf(text: string, first: Wanted, wanted: readonly Wanted[]): number {
-  if (wanted.length === 1 && text.includes(first.line)) return 0;
+  if (wanted.length === 1 && isWholeCode(text, first)) return 0;
   if (!wanted.every((word) => beginsInName(text, word))) return wordStart(text, first) >= 0 ? 5 : 6;
   const hasNumbers = wanted.every((word) => !word.isNumber || beginsInName(text, word, true));
   return (hasNumbers ? 1 : 3) + (text.startsWith(first.word) ? 0 : 1);

@@ -50,6 +50,7 @@ it.each([
 const strengths = [
   productOf('Amoxicillin 250mg', { barcode: '6034000500127' }),
   productOf('Amoxicillin 500mg', { barcode: '6034000711233' }),
+  productOf('Carton of tissues', { sku: '036000291452 CTN' }),
   productOf('Lisinopril 2.5mg'),
   productOf('Lisinopril 5mg'),
   productOf('Milk powder 400 g', { barcode: '6034000160218' }),
@@ -58,6 +59,7 @@ const strengths = [
   productOf('Prednisolone 50mg'),
   productOf('Prednisolone 5.5mg'),
   productOf('Prednisolone 5mg'),
+  productOf('Tissues', { barcode: '036000291452' }),
   productOf('Vitamin B12'),
   productOf('Vitamin B1'),
 ];
@@ -72,6 +74,9 @@ it.each([
   ['milk 160', 'Milk, evaporated 160 g'],
   ['6034000500127', 'Amoxicillin 250mg'],
   ['06034000500127', 'Amoxicillin 250mg'],
+  ['(01)06034000500127(17)261231(10)B12', 'Amoxicillin 250mg'],
+  ['036000291452', 'Tissues'],
+  ['0036000291452', 'Tissues'],
   ['160', 'Palm oil'],
 ])('puts first for "%s" what is meant', (search, name) => {
   expect(filterProducts(strengths, search, ALL_CATEGORIES)[0]?.name).toBe(name);
