@@ -126,10 +126,13 @@ export function sanitizeQuantityInput(text: string, allowFraction: boolean, curr
   return whole.replace(/^0+(?=\d)/, '') + (fraction.length > 0 ? `.${fraction.join('')}` : '');
 }
 
+/** What a person types has two decimals. `ownText` was written by the till itself, from a quantity that may have more. */
 export function parseSellQuantityInput(
   text: string,
   unit: Unit,
+  ownText?: string,
 ): { ok: true; quantity: number } | Omit<EntryRefusal, 'message'> {
+  if (text === ownText && unit?.is_fractional && Number(text) > 0) return { ok: true, quantity: Number(text) };
   const entry = confirmEntryQuantity(text, { allowFraction: isPosFractionalQuantitySupported(unit) });
   return entry.ok ? entry : { ok: false, error: entry.error };
 }

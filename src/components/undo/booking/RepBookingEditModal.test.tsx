@@ -54,3 +54,14 @@ it('lets an order that was opened offline be edited once the line is back', asyn
   });
   expect(screen.queryByText(OFFLINE_BOOKING_EDIT_NOTE)).toBeNull();
 });
+
+it('leaves a line of 375 g as it was ordered', async () => {
+  const id = await sell(cocoaFor(1500, 'cod', 1500, { fulfillmentMode: 'deliver_later' }));
+  await runSyncCycle('manual');
+  const [line] = server().store.having('sale_items', 'sale_id', id);
+  const weighed = { selected_uom_id: 'kg', quantity: 0.375, selected_quantity: 0.375, unit_price_cents: 4000 };
+  server().store.change({}, (write) => write.put('sale_items', { id: line?.id, ...weighed }));
+  renderOnDevice(<RepBookingEditModal visible order={{ id }} storeId={TINY.storeId} onClose={vi.fn()} />);
+  await screen.findByText(/^New total \(was .*15.00\)$/);
+  screen.getByText(/^\D*15.00$/);
+});

@@ -57,7 +57,13 @@ export function RepBookingEditModal({ visible, order, storeId, ...rest }: RepBoo
   ) : null;
 }
 
-type EditLine = BookingOption & { id: string; text: string; isNew: boolean };
+type EditLine = BookingOption & {
+  id: string;
+  text: string;
+  /** What the till put there, or last could read. */
+  quantity: number;
+  isNew: boolean;
+};
 
 type Currency = RepBookingEditModalProps['currencyCode'];
 
@@ -82,13 +88,15 @@ function totalAfter(
   return Math.max(0, totals.total_cents + paidFor(goodsCents) - paidFor(grossOf(items, currencyCode)));
 }
 
+const entryOf = (line: EditLine) => parseSellQuantityInput(line.text, line, formatSellQuantityValue(line.quantity));
+
 function quantityOf(line: EditLine): number {
-  const entry = parseSellQuantityInput(line.text, line);
+  const entry = entryOf(line);
   return entry.ok ? entry.quantity : 0;
 }
 
 function itemOf(line: EditLine) {
-  const entry = parseSellQuantityInput(line.text, line);
+  const entry = entryOf(line);
   if (!entry.ok)
     throw new Error(
       entry.error === 'whole_only' ? WHOLE_UNIT_QUANTITY_MESSAGE : `Enter a valid quantity for ${line.product_name}.`,
@@ -167,7 +175,7 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
       Math.max(1, getMinSellQuantity(option)),
       getMaxSellQuantity(option) ?? Number.POSITIVE_INFINITY,
     );
-    change([...lines, { ...option, id: newId(), text: formatSellQuantityValue(quantity), isNew: true }]);
+    change([...lines, { ...option, id: newId(), quantity, text: formatSellQuantityValue(quantity), isNew: true }]);
   };
   const send = async () => {
     const rise = { customerId: context.customer_id, storeId, cents: nextTotalCents - previousTotalCents, money };
@@ -249,14 +257,18 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
         </View>
       )}
       {lines.map((line) => {
-        const setText = (text: string) => change(lines.map((other) => (other === line ? { ...line, text } : other)));
+        const set = (quantity: number, text = formatSellQuantityValue(quantity)) =>
+          change(lines.map((other) => (other === line ? { ...line, quantity, text } : other)));
         const [down, up] = [-1, 1].map((way) =>
           stepSellQuantity(quantityOf(line), way, line, getMaxSellQuantity(line)),
         );
-        const stepTo = (next?: number | null) => (next ? () => setText(formatSellQuantityValue(next)) : undefined);
+        const stepTo = (next?: number | null) => (next ? () => set(next) : undefined);
         const editing = !context.readOnly && {
-          onChangeText: (text: string) =>
-            setText(sanitizeQuantityInput(text, line.is_fractional === true, currencyCode)),
+          onChangeText: (typed: string) => {
+            const text = sanitizeQuantityInput(typed, line.is_fractional === true, currencyCode);
+            const entry = parseSellQuantityInput(text, line);
+            set(entry.ok ? entry.quantity : line.quantity, text);
+          },
           onDecrease: down === 0 ? () => change(lines.filter((other) => other !== line)) : stepTo(down),
           onIncrease: stepTo(up),
         };

@@ -70,3 +70,17 @@ it.each(['1/2', '1 2/3'])('a whole unit never takes “%s” for many', (typed) 
   fireEvent.click(screen.getByRole('button', { name: 'Update' }));
   expect(onUpdate).not.toHaveBeenCalled();
 });
+
+it('sells the 125 g that “+” shows, and two decimals of what is typed', () => {
+  const onUpdate = vi.fn(() => true);
+  const unit = { ...kilo, min_sell_quantity: 0.125 };
+  const line = { name: 'Onions', unit, quantity: 0, stockMax: null, unitPriceCents: 4000 };
+  renderOnDevice(<QuantityEditor {...line} currencyCode="GHS" onUpdate={onUpdate} onClose={() => {}} />);
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+  press('Increase quantity for Onions');
+  screen.getByText('₵5.00');
+  press('Update');
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: '0.375' } });
+  press('Update');
+  expect(onUpdate.mock.calls).toEqual([[0.125], [0.38]]);
+});

@@ -65,7 +65,8 @@ export function QuantityEditor({
     value: first,
     lastValidValue: first,
   });
-  const parsed = parseSellQuantityInput(field.value, unit);
+  const ownText = field.lastValidValue;
+  const parsed = parseSellQuantityInput(field.value, unit, ownText);
   const isZero = (typedQuantity(field.value) ?? 0) === 0;
   const current = parsed.ok ? parsed.quantity : isZero ? 0 : Number(field.lastValidValue);
   const limits = [stockMax, getMaxSellQuantity(unit)].filter((limit) => limit !== null);
@@ -86,7 +87,7 @@ export function QuantityEditor({
   }
 
   const maySetLimits = usePermission().can('products', 'update');
-  const judge = () => judgeTypedQuantity(field.value, { name, unit, stockMax, already, maySetLimits });
+  const judge = () => judgeTypedQuantity(field.value, { name, unit, stockMax, already, maySetLimits, ownText });
 
   // Nobody looks at the screen between two scans: what was typed before the second counts as if it had been confirmed.
   const takeOver = useEffectEvent(() => {

@@ -36,11 +36,18 @@ export interface QuantityRefusal {
  */
 export function judgeTypedQuantity(
   text: string,
-  line: { name: string; unit: SellUnit | null; stockMax: number | null; already?: number; maySetLimits?: boolean },
+  line: {
+    name: string;
+    unit: SellUnit | null;
+    stockMax: number | null;
+    already?: number;
+    maySetLimits?: boolean;
+    ownText?: string;
+  },
 ): number | QuantityRefusal {
   const { name, unit, stockMax, already = 0 } = line;
   if ((typedQuantity(text) ?? (text.trim() ? 1 : 0)) === 0) return already;
-  const parsed = parseSellQuantityInput(text, unit);
+  const parsed = parseSellQuantityInput(text, unit, line.ownText);
   if (!parsed.ok) {
     const reverts = parsed.error === 'whole_only';
     return {
