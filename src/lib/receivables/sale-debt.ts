@@ -6,6 +6,7 @@ import { type ChargeRow, isStoreCreditAppliedDebit, storeCreditLinkedCents } fro
 import { RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
 import { wordOf } from '@/lib/values/words';
 import { chequeAffectsBalance, chequeStatus, type LedgerAmount } from './credit-balance';
+import { isChangeDepositedToStoreCredit } from './running-balance';
 
 // What the ledger rows that name a sale say it still owes.
 
@@ -67,7 +68,8 @@ export const isLedgerDebtSaleMethod = (method: unknown): boolean => !isOnAccount
 export function ledgerDebtSaleOwedBeforeChequeCents(sale: SaleDebtFacts | null | undefined): number | null {
   if (!sale?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row))) return null;
   const sharedCents = wholeCents(sale.allocatedOutsideLedgerCents) + wholeCents(sale.linkedAllocatedToSaleCents);
-  const balance = linkedLedgerBalanceCentsFromRows(withoutAllocatedCollections(sale.rows));
+  const ownRows = withoutAllocatedCollections(sale.rows).filter((row) => !isChangeDepositedToStoreCredit(row));
+  const balance = linkedLedgerBalanceCentsFromRows(ownRows);
   return wholeCents(balance - storeCreditLinkedCents(sale.rows) - sharedCents - wholeCents(sale.creditSettledCents));
 }
 

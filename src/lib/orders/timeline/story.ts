@@ -1,4 +1,5 @@
 import { payableCents } from '@/lib/money';
+import { ORDER_EDITED_NOTE } from '@/lib/receivables/payment-notes';
 import { isChangeDepositedToStoreCredit } from '@/lib/receivables/running-balance';
 import { linkedCollectionCentsFromRows, returnDebtReductionsCents } from '@/lib/receivables/sale-debt';
 import type { SalePaymentApplication, SaleUseCreditApplication } from '@/lib/receivables/sale-payments';
@@ -142,8 +143,8 @@ function takenOffRowsOf({ detail, snapshot }: SaleStoryFacts, unpaidCents: numbe
   ].filter(({ cents }) => cents > 0);
 }
 
-const paidCentsOf = (steps: readonly OrderTimelineEvent[]) =>
-  sumCents(summarizePaidBreakdownFromTimeline(steps), ({ cents }) => cents);
+const paidCentsOf = (steps: readonly OrderTimelineEvent[], hasGrown = false) =>
+  sumCents(summarizePaidBreakdownFromTimeline(steps, { hasGrown }), ({ cents }) => cents);
 
 /** How the sale stands, and how much of it other money on the customer's account has covered. */
 type Standing = CommercialPresentation & { coveredCents: number };
@@ -218,7 +219,9 @@ export function tellSaleStory(facts: SaleStoryFacts, commercial: Standing, forma
   const orderCancelled = commercial.key === 'cancelled';
   const { steps, ownRows, sharedIds } = buildSteps(facts, commercial, formatDate);
 
-  const toldCents = paidCentsOf(steps) + coveredCents;
+  // Change that was kept as credit pays the order once it costs more.
+  const hasGrown = !orderCancelled && ownRows.some((row) => isOfType(row, 'debit') && row.notes === ORDER_EDITED_NOTE);
+  const toldCents = paidCentsOf(steps, hasGrown) + coveredCents;
   const takenOffRows = takenOffRowsOf(facts, wholeCents(detail.totalCents - toldCents - owedCents));
   const payableCents = detail.totalCents - sumCents(takenOffRows, ({ cents }) => cents);
   const timeline = mergeOrderTimelineEvents(steps, doorstepSteps(facts, payableCents - toldCents - owedCents));
@@ -226,7 +229,10 @@ export function tellSaleStory(facts: SaleStoryFacts, commercial: Standing, forma
   const covered = { key: COVERED_KEY, label: paidBreakdownShortLabel(COVERED_KEY), cents: coveredCents };
   const doorTenders = isCodPaymentMethodName(detail.paymentMethod) ? ['cash', 'momo'] : [];
   const paidByTender = withoutSurplus(
-    [...summarizePaidBreakdownFromTimeline(timeline, { ledgerRows: ownRows }), ...(coveredCents > 0 ? [covered] : [])],
+    [
+      ...summarizePaidBreakdownFromTimeline(timeline, { ledgerRows: ownRows, hasGrown }),
+      ...(coveredCents > 0 ? [covered] : []),
+    ],
     unsharedRows.some(isClearedCheque) ? ['cheque'] : doorTenders,
     toldCents - payableCents,
   );

@@ -238,15 +238,15 @@ export const isStandingPayment = (event: OrderTimelineEvent): boolean =>
 
 export function summarizePaidBreakdownFromTimeline(
   events: readonly OrderTimelineEvent[],
-  { ledgerRows = [] }: { ledgerRows?: LedgerRows } = {},
+  { ledgerRows = [], hasGrown = false }: { ledgerRows?: LedgerRows; hasGrown?: boolean } = {},
 ): PaidTenderLine[] {
   const change = new Set([
     ...changeDepositedToStoreCreditAmounts(ledgerRows),
     ...events.filter(({ tenderKey }) => tenderKey === 'change_credit').map(sizeOf),
   ]);
-  const paid = events.filter(
-    (event) => isStandingPayment(event) && !(event.tenderKey === 'account_applied' && change.has(sizeOf(event))),
-  );
+  const isKeptChange = (event: OrderTimelineEvent) =>
+    !hasGrown && event.tenderKey === 'account_applied' && change.has(sizeOf(event));
+  const paid = events.filter((event) => isStandingPayment(event) && !isKeptChange(event));
   return [...groupBy(paid, ({ tenderKey }) => tenderKey)]
     .map(([key, steps]) => ({ key, label: paidBreakdownShortLabel(key), cents: sumCents(steps, sizeOf) }))
     .filter(({ key, cents }) => cents > 0 && PAID_TENDER_KEYS.includes(key))

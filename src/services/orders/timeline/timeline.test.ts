@@ -108,6 +108,15 @@ const spendCredit = (amountCents: number) => async (saleId: string) => {
 
 const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
 
+const keepChange = (cents: number) => () =>
+  by('cash', 10_000 + cents, { ...LATER, changeToCredit: true, newCredit: cents });
+
+/** The customer's credit pays another sale. */
+const spendElsewhere = (amountCents: number) => async () => {
+  const creditLines = [{ saleId: await owe(amountCents), amountCents }];
+  await recordCustomerSettlement({ storeId, customerId, idempotencyKey: newId(), creditLines });
+};
+
 const edit = (quantity: number) => async (orderId: string) => {
   await runSyncCycle('manual');
   const { items } = await loadRepBookingEditContext(storeId, orderId);
@@ -222,6 +231,12 @@ describe('the money of a sale of 100.00 adds up, before and after a sync', () =>
     ['a cancelled order on delivery', road(() => by('cod', 10_000, LATER), undo(0)), {}, 0, 'cancelled'],
     ['a paid order that grew', road(() => by('cash', 10_000, LATER), edit(3)), { cash: 10_000 }, 5000, 'partial'],
     ['a paid order that grew, and its rest', road(() => by('cash', 10_000, LATER), edit(3), (saleId) => settleOutstandingSalePayment({ saleId, storeId })), { cash: 10_000, account_applied: 5000 }, 0, 'paid'],
+    ['an order that grew after its change was kept', road(keepChange(2000), edit(3)), { cash: 10_000, account_applied: 2000 }, 3000, 'partial'],
+    ['an order that grew after its change was kept and spent', road(keepChange(5000), spendElsewhere(5000), edit(3)), { cash: 10_000 }, 5000, 'partial'],
+    ['an order that grew by the change that was kept', road(keepChange(5000), edit(3)), { cash: 10_000, account_applied: 5000 }, 0, 'paid'],
+    ['a cancelled order whose change was kept', road(keepChange(2000), undo(0)), { cash: 10_000 }, 0, 'cancelled'],
+    ['a cancelled order that had grown after its change was kept', road(keepChange(2000), edit(3), undo(0)), { cash: 10_000 }, 0, 'cancelled'],
+    ['a cancelled order that had grown after its change was kept and spent', road(keepChange(5000), spendElsewhere(5000), edit(3), undo(0)), { cash: 10_000 }, 0, 'cancelled'],
     ['a paid order that shrank', road(() => by('cash', 10_000, LATER), edit(1)), { cash: 5000 }, 0, 'paid'],
     ['a paid delivery that shrank', road(() => by('cod', 10_000, LATER), (id) => confirmPosCodPaymentLocally(id, 'cash'), edit(1)), { cash: 5000 }, 0, 'paid'],
     ['a paid order that came short', road(() => by('cash', 10_000, LATER), short), { cash: 10_000 }, 0, 'paid'],
