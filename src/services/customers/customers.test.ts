@@ -84,9 +84,11 @@ describe('adding and changing', () => {
     expect(store.get('customers', kofi.id)?.profile_id).not.toBe(profile.id);
   });
 
-  it('edits each of two who look alike, but makes no third', async () => {
+  it('edits each of two who look alike and switches one off, but makes no second again', async () => {
     for (const id of ['one', 'two']) await stored(id, { name: 'Abena', is_active: 1 });
     expect(await customers.updateCustomer('one', touched({ town: 'Tema' }))).toMatchObject({ town: 'Tema' });
+    expect(await customers.updateCustomer('one', touched({ is_active: false }))).toMatchObject({ is_active: 0 });
+    await expect(customers.updateCustomer('one', touched({ is_active: true }))).rejects.toThrow('already exists');
     await expect(add({ name: 'Abena' })).rejects.toThrow('already exists');
   });
 

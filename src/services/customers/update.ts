@@ -27,7 +27,9 @@ export async function updateCustomer(id: string, changes: Changes<CustomerChange
     const columns = changedColumns(stored, changes);
     const changed = { ...stored, ...columns };
     // Two who looked alike before may be edited all the same.
-    const isAnother = TELL_APART.some((field) => (changed[field] || null) !== (stored[field] || null));
+    const isAnother =
+      TELL_APART.some((field) => (changed[field] || null) !== (stored[field] || null)) ||
+      (changed.is_active === 1 && stored.is_active !== 1);
     const duplicate = isAnother && (await findDuplicateCustomer(write.db, stored.store_id ?? '', changed, id));
     if (duplicate) throw new Error(duplicate);
 
@@ -54,7 +56,7 @@ export async function deleteCustomer(id: string): Promise<void> {
   });
 }
 
-const TELL_APART = ['name', 'phone', 'email', 'party_type', 'is_active'] as const;
+const TELL_APART = ['name', 'phone', 'email', 'party_type'] as const;
 
 async function requireCustomer(db: ReadDb, id: string): Promise<Customer> {
   const customer = await readCustomer(db, id);
