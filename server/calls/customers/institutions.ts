@@ -7,7 +7,7 @@ import { SMS_SLOTS } from '../../books/customers/department-texts';
 import type { MemberRow, Row } from '../../data/rows';
 import { badRequest, conflict, notFound } from '../../http/errors';
 import { type Input, optionalFlag, requiredCents, requiredName } from '../../http/input';
-import { byName } from '../../http/query';
+import { byName, pageOf } from '../../http/query';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 
@@ -62,11 +62,10 @@ export function institutionCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/institutions/me', (call) => {
-    const limit = Math.max(1, Number(call.query.get('limit')) || 100);
     const found = outletsAsked(call).flatMap(({ outlet, member }) =>
       liveByName(store.ofOutlet('institutions', outlet.id)).map((row) => recordOf(row, member)),
     );
-    return { data: found.slice(0, limit) };
+    return { data: pageOf(call, found, { usual: 100 }) };
   });
 
   routes.post('/institutions', (call) => {

@@ -14,6 +14,8 @@ import { postCredit } from '../../../server/books/money/credit';
 import { TINY } from '../../../server/testing';
 import { touched } from '../../../test/touched';
 import { customerService as customers } from '.';
+import { listBuyerInstitutions } from './institution-desk';
+import { fetchInstitutions } from './institutions';
 
 const { storeId, customerId, walkInId, cashier } = TINY;
 const server = withSignedInCashier();
@@ -243,4 +245,13 @@ it('gives a customer of the pool to the rep who asks first', async () => {
   onServer({ id: customerId, primary_owner_id: TINY.rep.id });
   await expect(customers.claimCustomer(storeId, customerId)).rejects.toMatchObject({ kind: 'already_claimed' });
   await expect(customers.claimCustomer(storeId, newId())).rejects.toMatchObject({ kind: 'not_found' });
+});
+
+it('finds a hundredth and first institution', async () => {
+  server().store.change({}, (write) => {
+    for (let at = 0; at <= 100; at++)
+      write.put('institutions', { id: `${at}`, store_id: storeId, name: `School ${at}` });
+  });
+  expect(await fetchInstitutions(storeId)).toHaveLength(101);
+  expect(await listBuyerInstitutions(storeId)).toHaveLength(101);
 });

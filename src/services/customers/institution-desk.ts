@@ -2,7 +2,7 @@ import { sanitizeAssignedDates } from '@/lib/customers/departments';
 import type { SmsSlotKey } from '@/lib/customers/institution-settings';
 import { type Changes, withListChange } from '@/lib/values/changes';
 import { ApiError, apiClient } from '@/services/api';
-import { institutionOutletStoreId, rowsOf } from './institutions';
+import { institutionOutletStoreId, listAllInstitutions, rowsOf } from './institutions';
 
 // The institutions that buy by department, as the organisation keeps them. All of it is the server's.
 
@@ -62,7 +62,7 @@ const path = (institutionId: string, ...parts: string[]) =>
 /** Of the open outlet; without one, of all that the server names. */
 export async function listBuyerInstitutions(storeId: string | null): Promise<BuyerInstitution[]> {
   const outlet = storeId ? `&store_id=${encodeURIComponent(storeId)}` : '';
-  const rows = rowsOf<BuyerInstitution>(await apiClient.get(`/institutions/me?limit=100${outlet}`));
+  const rows = await listAllInstitutions<BuyerInstitution>(`/institutions/me?limit=100${outlet}`);
   return rows.filter((row) => !storeId || (institutionOutletStoreId(row) || storeId) === storeId);
 }
 

@@ -26,6 +26,19 @@ export function rowsOf<T extends object = ServerRow>(answer: unknown): T[] {
   return list.filter((row) => isRecord(row) && Boolean(row.id));
 }
 
+const AT_ONCE = 100;
+
+/** All of them, a hundred at a time. A server that always gives the first hundred isn't asked for ever. */
+export async function listAllInstitutions<T extends { id?: unknown } = ServerRow>(path: string): Promise<T[]> {
+  const found = new Map<unknown, T>();
+  for (;;) {
+    const known = found.size;
+    const page = rowsOf<T>(await apiClient.get(known > 0 ? `${path}&offset=${known}` : path));
+    for (const row of page) found.set(row.id, row);
+    if (page.length < AT_ONCE || found.size === known) return [...found.values()];
+  }
+}
+
 function storedRowsOf(answer: unknown): ServerRow[] {
   const now = nowIso();
   return rowsOf(answer).map((row) => ({
@@ -43,7 +56,7 @@ const named = (row: ServerRow) => ({ id: String(row.id), name: String(row.name ?
 
 export async function fetchInstitutions(storeId: string): Promise<Institution[]> {
   const outlet = storeId && `store_id=${encodeURIComponent(storeId)}&`;
-  const rows = storedRowsOf(await apiClient.get(`/institutions/me?${outlet}limit=100`)).filter(
+  const rows = storedRowsOf(await listAllInstitutions(`/institutions/me?${outlet}limit=${AT_ONCE}`)).filter(
     (row) => !storeId || (institutionOutletStoreId(row) || storeId) === storeId,
   );
   const stored = rows.map((row) => ({ ...row, minimum_order_cents: row.minimum_order_cents ?? 0 }));
