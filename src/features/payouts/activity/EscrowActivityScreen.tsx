@@ -38,6 +38,8 @@ const SCOPES = [
 ] as const;
 type Scope = (typeof SCOPES)[number]['id'];
 
+const ONLY_NEWEST = 'Only the newest are listed and counted. Choose a shorter period.';
+
 const EMPTY = {
   all: { emptyTitle: 'Nothing happened in this period', emptyHint: 'Money that comes in and payouts are listed here.' },
   failed: { emptyTitle: 'No failed payouts in this period', emptyHint: 'Choose another period to look further back.' },
@@ -84,7 +86,11 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
       })
     : activityStats(groups, currencyCode, events.length);
 
-  const about = { subtitle: `${storeName}. ${period.label}.`, generatedLabel: () => when(new Date().toISOString()) };
+  const about = {
+    subtitle: `${storeName}. ${period.label}.`,
+    missing: read.data?.partial ? ONLY_NEWEST : null,
+    generatedLabel: () => when(new Date().toISOString()),
+  };
   const eventsMenu = useEscrowExportMenu({
     ...about,
     title: TITLE,
@@ -154,9 +160,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
                   <CrmStatStrip items={stats} />
                 </Card>
                 {missing ? <Banner tone="warning">{missing}</Banner> : null}
-                {partial ? (
-                  <Banner tone="info">Only the newest are listed and counted. Choose a shorter period.</Banner>
-                ) : null}
+                {partial ? <Banner tone="info">{ONLY_NEWEST}</Banner> : null}
               </View>
             }
             ListEmptyComponent={

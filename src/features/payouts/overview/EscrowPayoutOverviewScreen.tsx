@@ -125,7 +125,7 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
   const exportMenu = useEscrowExportMenu({
     title: TITLE,
     subtitle: `${storeName}. ${payoutLedgerCaption(filter, period.label)}.`,
-    missing: sales.data?.olderSales,
+    missing: [sales.data?.olderSales, server.missing].filter(Boolean).join(' '),
     fileBase: 'payouts',
     rowCount: shown.length,
     columns: escrowPayoutExportColumns({
@@ -166,10 +166,10 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
       </Hint>
       <Readiness storeId={storeId} summary={summary} />
       {sales.data?.olderSales ? <Banner tone="warning">{sales.data.olderSales}</Banner> : null}
-      {server.state === 'offline' ? (
-        <Banner tone="info">You are offline. Collections and what was paid out since aren’t listed.</Banner>
+      {server.state === 'offline' ? <Banner tone="info">{`You are offline. ${server.missing}`}</Banner> : null}
+      {server.state === 'error' ? (
+        <Banner tone="warning">{[server.missing, server.message].filter(Boolean).join(' ')}</Banner>
       ) : null}
-      {server.state === 'error' ? <Banner tone="warning">{server.message}</Banner> : null}
       <AppText variant="sm" weight="semiBold" style={{ color: colors.neutralStrong }}>
         {payoutLedgerCaption(filter, period.label)}
       </AppText>

@@ -22,7 +22,7 @@ async function readOpenMoney(storeId: string) {
   if (!collected.success && !summary.success) throw new Error(failed?.message);
   return {
     failure: failed ? (failed.message ?? SOME_MISSING) : null,
-    collections: collected.payments,
+    collections: collected.success ? collected.payments : null,
     summary: summary.summary ? payoutSummaryFrom(summary.summary) : null,
   };
 }
@@ -59,6 +59,12 @@ export function usePayoutOverview(storeId: string, range: PayoutRange) {
   const server = {
     state: isOffline ? ('offline' as const) : failure || open.data?.failure ? ('error' as const) : ('ready' as const),
     message: failure ? failure.message || SOME_MISSING : (open.data?.failure ?? undefined),
+    /** What the list lacks, and a file of it. */
+    missing: isOffline
+      ? 'Collections and what was paid out since aren’t listed.'
+      : open.data?.collections
+        ? null
+        : 'Collections aren’t listed.',
     activity: activity.data ?? null,
     summary: open.data?.summary ?? null,
   };
