@@ -1,8 +1,8 @@
 import { areGoodsToCome, isPaidLast } from '@/lib/orders/fulfillment-stages';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import type { OldestFirstDebt } from '@/lib/sales/allocation/oldest-first';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { compareText } from '@/lib/text/compare-text';
-import { trimmedText } from '@/lib/values/words';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from './earlier-balance';
 
 // What a customer's due is made of: unpaid sales, and an earlier balance for whatever no sale explains.
@@ -139,7 +139,6 @@ export function applyCustomerDueCover<Debt extends OpenAmounts>(
 
 export interface DebtSale {
   id: string;
-  payment_ref: string | null;
   payment_method: string | null;
   total_cents: number | null;
   placed_at: string | null;
@@ -154,7 +153,7 @@ export function saleDebtLines(
   const totalCents = signedCents(sale.total_cents);
   const order: CustomerDebtLine = {
     saleId: sale.id,
-    orderNumber: trimmedText(sale.payment_ref),
+    orderNumber: formatShortOrderReference(sale.id),
     createdAt: sale.placed_at ?? sale.created_at,
     totalCents,
     paidCents: wholeCents(totalCents - pickableCents - awaitingCents),

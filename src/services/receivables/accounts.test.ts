@@ -1,10 +1,12 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { type ReadDb, withLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { chequeClearPlanFingerprint } from '@/lib/receivables/cheque-clear-plan';
 import { chequeBounceKey, DUPLICATE_CHEQUE_MESSAGE, parseChequeDetails } from '@/lib/receivables/cheque-details';
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
 import { EARLIER_BALANCE_LINE_ID as EARLIER } from '@/lib/receivables/earlier-balance';
+import { debtLineTitle } from '@/lib/sales/allocation/breakdown-text';
 import { sumCents } from '@/lib/sales/cents';
 import { COD_NO_CHEQUE_MESSAGE } from '@/lib/sales/cod';
 import { customerService } from '@/services/customers';
@@ -127,6 +129,14 @@ describe('a payment', () => {
     expect(await accounts.listSalePaymentApplications(A)).toMatchObject([
       { creditTransactionId: first.id, amountCents: 2000, signedAmountCents: -4000, recordedByLabel: 'Kofi Boateng' },
     ]);
+  });
+
+  it('by mobile money leaves the sale its number', async () => {
+    sold(A, 2, 2000);
+    server().store.change({}, (write) => write.put('sales', { id: A, payment_ref: newId() }));
+    await sync();
+    const { lines } = await accounts.listCustomerDebtLines(storeId, customerId);
+    expect(lines.map(debtLineTitle)).toEqual([`Sale #${formatShortOrderReference(A)} (2 Mar)`]);
   });
 
   it('is refused for a customer of another outlet, and without an amount', async () => {

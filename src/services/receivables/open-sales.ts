@@ -33,7 +33,7 @@ const isNoneOf = (column: string, words: string) => `LOWER(COALESCE(sale.${colum
 
 /** The unary plus keeps the planner on the customer's index, and off the outlet's. */
 const SALES_THAT_MAY_OWE = `
-  SELECT id, payment_method, buyer_payment_status, store_funds_status, total_cents, amount_paid_cents, payment_ref,
+  SELECT id, payment_method, buyer_payment_status, store_funds_status, total_cents, amount_paid_cents,
     placed_at, created_at, fulfillment_status,
     (SELECT SUM(pa.amount_cents) FROM payment_allocations pa CROSS JOIN credit_transactions ct ON ct.id = pa.credit_transaction_id
      WHERE pa.sale_id = sale.id AND pa.status = 'pending' AND pa.deleted_at IS NULL AND ct.deleted_at IS NULL

@@ -99,7 +99,6 @@ export async function loadAppliedDebtBreakdown(
         const debt = debts.get(share.saleId);
         return {
           ...share,
-          orderNumber: debt?.orderNumber ?? share.orderRef,
           createdAt: debt?.createdAt ?? null,
           earlierBalance: debt?.kind === 'earlier_balance',
           remainingNowCents: debt?.remainingCents ?? 0,
