@@ -88,6 +88,20 @@ it('says below a due what of it waits on a cheque, beside an unfinished order th
   await screen.findByText('₵40.00 of it for unfinished orders');
 });
 
+it.each([
+  ['10', 0],
+  ['20', 1],
+])('reminds, of %s paid beside a cheque, of one that would cover new debts (%i)', async (value, count) => {
+  await sell(cocoaFor(4000, 'cheque', 4000, { chequeDetails: { ...CHEQUE, amountCents: 4000 } }));
+  await sell(cocoaFor(1000, 'on_account'));
+  renderOnDevice(<RecordCustomerPayment customerId={customerId} onClose={() => {}} />);
+  await screen.findByText('₵50.00');
+  fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value } });
+  await press('Continue');
+  await screen.findByRole('button', { name: 'Confirm payment' });
+  expect(screen.queryAllByText(/cancelled in “Cheques”/)).toHaveLength(count);
+});
+
 async function sellHalfOf(totalCents: number) {
   const saleId = await sell(cocoaFor(totalCents, 'on_account', totalCents, LATER));
   const item = await readRow('sale_items', `sale_id = '${saleId}'`);

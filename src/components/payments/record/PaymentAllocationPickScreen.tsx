@@ -3,6 +3,7 @@ import { Banner } from '@/components/kit';
 import { confirm } from '@/components/overlays/alerts';
 import { usePlace } from '@/components/place';
 import { type PaymentOffer, type PaymentPlan, paymentPlanQuestion, planPayment } from '@/lib/receivables/payment-plan';
+import { sumLines } from '@/lib/receivables/settlement';
 import type { PaymentAccount } from '@/services/receivables/debtors';
 import { refreshCustomerDebtsBeforePayment } from '@/services/sync/pre-payment-refresh';
 import { Note } from '../Note';
@@ -39,6 +40,8 @@ export function PaymentAllocationPickScreen(props: PickScreenProps) {
   const [firstIds, setFirstIds] = useState<readonly string[]>(isMeant && saleId ? [saleId] : []);
   const planOf = (debts: PaymentAccount) => planPayment(debts, { ...offer, firstIds });
   const plan = planOf(account);
+  const chequeCents = sumLines(account.cheques);
+  const hasSpareCheque = !offer.isCheque && chequeCents > plan.money.customerStillOwesCents;
   const confirmTitle = offer.isCheque ? 'Record cheque' : 'Confirm payment';
 
   function pick(saleId: string) {
@@ -70,6 +73,10 @@ export function PaymentAllocationPickScreen(props: PickScreenProps) {
     >
       {hasChanged ? <Banner tone="warning">{debtsChangedText(confirmTitle)}</Banner> : null}
       <Note>{balanceNote}</Note>
+      <Note>
+        {hasSpareCheque &&
+          `The customer’s cheques come to ${money(chequeCents)}, more than is still owed. One that is no longer needed must be cancelled in “Cheques”.`}
+      </Note>
       <PlanPreview plan={plan} firstIds={firstIds} onPick={mayPick ? pick : undefined} />
     </StepSheet>
   );
