@@ -192,18 +192,26 @@ export function UndoSaleWizard(props: UndoSaleWizardProps) {
       setReason(chosen);
     };
     setReason({ ...chosen, reasonCode: null });
-    showAlert('Can these goods be sold again?', undefined, [
+    const eachItem = 'To answer for each item, or to change it later, go back to “Pick items & quantity”.';
+    showAlert('Can these goods be sold again?', eachItem, [
       { text: 'No, write them off', onPress: writeOff },
       { text: 'Yes, sell them again', onPress: () => setReason(chosen) },
       { text: 'Cancel', style: 'cancel' },
     ]);
   };
+  // An order is cancelled as a whole, and nobody was asked for the state of its goods.
+  const isSoldAgain =
+    choice.skipsItemStep &&
+    conditionOf(reason.reasonCode) !== 'sellable' &&
+    choice.lines.some(({ sellable }) => sellable);
+  const stockNote = `The goods ${sale.stockTaken ? 'go back' : 'stay'} on sale all the same.`;
   if (step === 4 || !choice.reason.canKeep) {
     return (
       <WizardFrame {...frame} title={choice.reason.title} footer={onward(choice.reason.canKeep)}>
         <ReasonStep
           storeId={storeId}
           view={choice.reason}
+          stockNote={isSoldAgain ? stockNote : null}
           answer={reason}
           approval={approval}
           onChange={chooseReason}

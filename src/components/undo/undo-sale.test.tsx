@@ -8,6 +8,7 @@ import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { UNDO_REASONS } from '@/lib/sales/undo/sale';
 import { commitShortPick } from '@/services/orders/short-pick';
+import { changeOrderStage } from '@/services/orders/stages';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -134,6 +135,22 @@ it.each([
   fireEvent.click(screen.getByText('Wrong item'));
   screen.getByText(approval);
 });
+
+it.each(['placed', 'packed'] as const)(
+  'says of a %s order that is cancelled as damaged what becomes of its goods',
+  async (stage) => {
+    const saleId = await sell(cocoaFor(1200, 'cash', 1200, { fulfillmentMode: 'deliver_later' }));
+    if (stage === 'packed') await changeOrderStage({ storeId, saleId, stage, isPos: true });
+    await openUndo(saleId);
+    fireEvent.click(await screen.findByText('Cancel the whole order'));
+    for (let page = 0; page < 2; page++) fireEvent.click(await screen.findByRole('button', { name: 'Next' }));
+    fireEvent.click(screen.getByText('Damaged'));
+    screen.getByText(stage === 'packed' ? /^The goods go back on sale/ : /^The goods stay on sale/);
+    fireEvent.click(screen.getByText('Damaged'));
+    fireEvent.click(screen.getByText('Wrong item'));
+    expect(screen.queryByText(/^The goods/)).toBeNull();
+  },
+);
 
 it('takes no reason over from goods that never came to those that come back', async () => {
   const saleId = await sell(cocoaFor(4000, 'cash'));

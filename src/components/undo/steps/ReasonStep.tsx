@@ -21,13 +21,14 @@ export interface ReasonAnswer {
 interface ReasonStepProps {
   storeId: string;
   view: UndoReasonStep;
+  stockNote: string | null;
   answer: ReasonAnswer;
   approval: UndoApproval | null;
   onChange(answer: ReasonAnswer): void;
   onApproved(approval: UndoApproval): void;
 }
 
-export function ReasonStep({ storeId, view, answer, approval, onChange, onApproved }: ReasonStepProps) {
+export function ReasonStep({ storeId, view, stockNote, answer, approval, onChange, onApproved }: ReasonStepProps) {
   const [isWriting, setIsWriting] = useState(false);
   const [isListOpen, setIsListOpen] = useState(answer.reasonCode === null);
   const asksPin = view.pinRole !== null && !view.pinSatisfied;
@@ -70,6 +71,7 @@ export function ReasonStep({ storeId, view, answer, approval, onChange, onApprov
         <Button variant="secondary" title="Go on to the PIN" onPress={() => Keyboard.dismiss()} />
       )}
       <InlineMessage tone={answer.reasonCode ? 'danger' : 'note'} text={view.reasonError} />
+      <InlineMessage icon="cube-outline" text={stockNote} />
       {asksPin && view.pinNotes.map((note) => <InlineMessage key={note} icon="lock-closed-outline" text={note} />)}
       {view.pinRole && asksPin && view.reasonOk && !isWriting && (
         <ApprovalPin storeId={storeId} pinRole={view.pinRole} onApproved={onApproved} />
