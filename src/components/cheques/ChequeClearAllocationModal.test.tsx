@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, waitFor } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { renderOnDevice } from '@/components/testing';
+import { engineState } from '@/services/local-write/engine-state';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { updateChequeStatus } from '@/services/receivables';
 import { getChequeListRow } from '@/services/receivables/cheques/list';
 import {
@@ -14,6 +16,7 @@ import {
   sell,
   withOpenTill,
 } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
@@ -27,6 +30,21 @@ const byCheque = (chequeNumber: string, cents: number) =>
 
 function Dialog({ cheque }: { cheque: NonNullable<Awaited<ReturnType<typeof getChequeListRow>>> }) {
   return <ChequeClearAllocationModal cheque={cheque} rights={useChequeRights(cheque)} onClose={() => {}} />;
+}
+
+async function openClearance(saleId: string) {
+  const { id } = (await readRow('credit_transactions', `type = 'cheque' AND transaction_id = '${saleId}'`)) ?? {};
+  await updateChequeStatus(String(id), 'deposited', { userId: TINY.cashier.id });
+  const cheque = await getChequeListRow(String(id));
+  if (!cheque) throw new Error('The cheque is gone.');
+  useAuthStore.setState({ selectedStore: await storeService.getLocalStore(TINY.storeId) });
+
+  renderOnDevice(
+    <ActionSheetProvider>
+      <Dialog cheque={cheque} />
+    </ActionSheetProvider>,
+  );
+  await waitFor(() => expect(screen.queryByText('Loading debts…')).toBeNull());
 }
 
 it.each([
@@ -44,20 +62,24 @@ it.each([
 ])('clears a cheque from the checkout that pays %s', async (_, cents, before, owed) => {
   await before();
   const saleId = await byCheque('000123', cents);
-  const { id } = (await readRow('credit_transactions', `type = 'cheque' AND transaction_id = '${saleId}'`)) ?? {};
-  await updateChequeStatus(String(id), 'deposited', { userId: TINY.cashier.id });
-  const cheque = await getChequeListRow(String(id));
-  if (!cheque) throw new Error('The cheque is gone.');
-  useAuthStore.setState({ selectedStore: await storeService.getLocalStore(TINY.storeId) });
-
-  renderOnDevice(
-    <ActionSheetProvider>
-      <Dialog cheque={cheque} />
-    </ActionSheetProvider>,
-  );
-  await waitFor(() => expect(screen.queryByText('Loading debts…')).toBeNull());
+  await openClearance(saleId);
   fireEvent.click(await screen.findByRole('button', { name: 'Confirm clearance' }));
   await waitFor(async () => expect(await readBalance()).toBe(owed));
   if (owed === 0) expect(await readSale(saleId)).toMatchObject({ buyer_payment_status: 'paid' });
   await expectServerToAgree(server());
+});
+
+it('says so when late news of another till changes what the cheque pays', async () => {
+  const saleId = await byCheque('000123', 10_000);
+  let connect = () => {};
+  const line = new Promise<void>((resolve) => {
+    connect = resolve;
+  });
+  engineState.lastStartMs = 0;
+  installSyncEngine((trigger) => line.then(() => runSyncCycle(trigger)));
+  onTestFinished(() => installSyncEngine(null));
+  await openClearance(saleId);
+  await sell(cocoaFor(3000, 'on_account'));
+  connect();
+  await screen.findByText('Balance updated');
 });

@@ -15,6 +15,7 @@ export function usePaymentAccount(
   const { storeId } = useOutletMoney();
   const read = () => readPaymentAccount(storeId, customerId, { chequeClears });
   const { data, ...payer } = useRefreshed(`${storeId}:${customerId}`, read, { isConfirming, failureText });
-  // Nobody has named a sum yet that it could change.
-  return { account: data, ...payer, note: payer.note === BALANCE_UPDATED_NOTE ? null : payer.note };
+  // But for a cheque, nobody has named a sum yet that it could change.
+  const note = payer.note === BALANCE_UPDATED_NOTE && !chequeClears ? null : payer.note;
+  return { account: data, ...payer, note };
 }
