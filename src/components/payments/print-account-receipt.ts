@@ -2,7 +2,7 @@ import { showPrintResultFeedback } from '@/components/documents/print-feedback';
 import { showWarningToast } from '@/components/overlays/toast';
 import { openPlace } from '@/components/place';
 import { loadReceiptPrinting } from '@/components/receipts/load-receipt-printing';
-import type { PrintResult } from '@/lib/printing/print-result';
+import { describePrintResult, type PrintResult } from '@/lib/printing/print-result';
 import type { AccountReceiptInput } from '@/lib/receipts/account-receipt';
 import type { ReceiptData } from '@/lib/receipts/receipt-data';
 import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
@@ -26,15 +26,23 @@ interface Slip {
   load(printing: Printing): Promise<{ data: ReceiptData; options: ReceiptFormatOptions }>;
 }
 
-async function run(read: () => Promise<Slip>): Promise<void> {
+const failureText = (failure: unknown) => messageOr(failure, 'Failed to print receipt');
+
+/** Nobody is to take the money again. */
+const failureAfterPayment = (failure: unknown) =>
+  `Payment saved. ${messageOr(failure, 'Could not print the receipt.')}`;
+
+async function run(read: () => Promise<Slip>, textOf: typeof failureText): Promise<void> {
   const { withoutPrinter } = await import('@/components/receipts/digital-receipt');
   const ready = () => Promise.all([loadReceiptPrinting(), read()]);
   await runPrintOrOfferSetup(
     async () => {
       const [printing, slip] = await ready();
-      showPrintResultFeedback(await slip.print(printing), 'toast');
+      const result = await slip.print(printing);
+      if (!result.success && !result.cancelled) throw new Error(describePrintResult(result).message);
+      showPrintResultFeedback(result, 'toast');
     },
-    (failure) => showWarningToast(messageOr(failure, 'Failed to print receipt')),
+    (failure) => showWarningToast(textOf(failure)),
     withoutPrinter(async () => {
       const [printing, slip] = await ready();
       return slip.load(printing);
@@ -42,7 +50,7 @@ async function run(read: () => Promise<Slip>): Promise<void> {
   );
 }
 
-function print(read: (storeId: string) => Promise<Receipt>): Promise<void> {
+function print(read: (storeId: string) => Promise<Receipt>, textOf: typeof failureText): Promise<void> {
   const { selectedStore } = useAuthStore.getState();
   return run(async () => {
     const receipt = await read(selectedStore?.id ?? '');
@@ -51,7 +59,7 @@ function print(read: (storeId: string) => Promise<Receipt>): Promise<void> {
       print: (printing) => printing.printCustomerAccountReceipt(input),
       load: (printing) => printing.loadCustomerAccountReceipt(input),
     };
-  });
+  }, textOf);
 }
 
 /** For a payment that stands on nobody's account: the receipt of its sale, as it is paid now. */
@@ -69,11 +77,11 @@ export function printPaidSaleReceipt(saleId: string): Promise<void> {
       print: (printing) => printing.reprintSaleReceipt(...copy),
       load: (printing) => printing.loadSaleCopy(...copy),
     };
-  });
+  }, failureAfterPayment);
 }
 
 /** Never fails: whatever the printer does, the payment stands. */
-export const printAccountReceipt = (receipt: Receipt): Promise<void> => print(async () => receipt);
+export const printAccountReceipt = (receipt: Receipt): Promise<void> => print(async () => receipt, failureText);
 
 /** For a payment that was just taken, with the balance as it is now. */
 export const printFreshPaymentReceipt = (
@@ -86,4 +94,4 @@ export const printFreshPaymentReceipt = (
     const account = await readPaymentAccount(storeId, customerId);
     const customer = (await customerService.getCustomerById(account.id)) ?? account;
     return { ...payment, customer, balanceAfterCents: account.balanceCents, paidLater: account.debts };
-  });
+  }, failureAfterPayment);

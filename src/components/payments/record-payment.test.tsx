@@ -2,6 +2,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { answerSheet, registerActionSheet } from '@/components/overlays/alerts';
+import { useToastStore } from '@/components/overlays/toast';
 import { renderOnDevice } from '@/components/testing';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
@@ -18,6 +19,7 @@ import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { openOutlet } from '../../../server/books/outlets';
 import { TINY } from '../../../server/testing';
+import { printPaidSaleReceipt } from './print-account-receipt';
 import { RecordCustomerPayment } from './RecordCustomerPayment';
 import { RecordSalePayment } from './RecordSalePayment';
 import { UnfinishedOrders } from './UnfinishedOrders';
@@ -244,4 +246,9 @@ it('says so when late news of another till changes what it asks for', async () =
   connect();
   await screen.findByText('Balance updated');
   expect(screen.getByText('₵70.00')).toBeTruthy();
+});
+
+it('says first that the payment is saved when its receipt can’t be printed', async () => {
+  await printPaidSaleReceipt('a sale that isn’t here');
+  expect(useToastStore.getState().message).toMatch(/^Payment saved\. The receipt/);
 });
