@@ -29,6 +29,12 @@ async function readOpenMoney(storeId: string) {
 
 const SOME_MISSING = 'Some of this could not be loaded.';
 
+/** What was read before the line went stays on the list. */
+function missingText(isOffline: boolean, hasCollections: boolean): string | null {
+  if (hasCollections) return isOffline ? 'What was paid out since isn’t listed.' : null;
+  return isOffline ? 'Collections and what was paid out since aren’t listed.' : 'Collections aren’t listed.';
+}
+
 /** Every payment of the outlet that went through the server, with what happened to it. */
 export function usePayoutOverview(storeId: string, range: PayoutRange) {
   const key = JSON.stringify([storeId, range]);
@@ -60,11 +66,7 @@ export function usePayoutOverview(storeId: string, range: PayoutRange) {
     state: isOffline ? ('offline' as const) : failure || open.data?.failure ? ('error' as const) : ('ready' as const),
     message: failure ? failure.message || SOME_MISSING : (open.data?.failure ?? undefined),
     /** What the list lacks, and a file of it. */
-    missing: isOffline
-      ? 'Collections and what was paid out since aren’t listed.'
-      : open.data?.collections
-        ? null
-        : 'Collections aren’t listed.',
+    missing: missingText(isOffline, Boolean(open.data?.collections)),
     activity: activity.data ?? null,
     summary: open.data?.summary ?? null,
   };
