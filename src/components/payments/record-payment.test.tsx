@@ -10,7 +10,7 @@ import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage } from '@/services/orders/stages';
-import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
+import { recordCustomerPaymentWithAllocations, updateChequeStatus } from '@/services/receivables';
 import { CHEQUE, cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/testing';
 import { isOneOfSeveral } from '@/services/settings/active-outlet';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -91,18 +91,24 @@ it('says below a due what of it waits on a cheque, beside an unfinished order th
 });
 
 it.each([
-  ['10', 0],
-  ['20', 1],
-])('reminds, of %s paid beside a cheque, of one that would cover new debts (%i)', async (value, count) => {
-  await sell(cocoaFor(4000, 'cheque', 4000, { chequeDetails: { ...CHEQUE, amountCents: 4000 } }));
-  await sell(cocoaFor(1000, 'on_account'));
-  renderOnDevice(<RecordCustomerPayment customerId={customerId} onClose={() => {}} />);
-  await screen.findByText('₵50.00');
-  fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value } });
-  await press('Continue');
-  await screen.findByRole('button', { name: 'Confirm payment' });
-  expect(screen.queryAllByText(/cancelled in “Cheques”/)).toHaveLength(count);
-});
+  ['10', 'pending', 0],
+  ['20', 'pending', 1],
+  ['20', 'deposited', 0],
+] as const)(
+  'reminds, of %s paid beside a %s cheque, of one that would cover new debts (%i)',
+  async (value, status, count) => {
+    await sell(cocoaFor(4000, 'cheque', 4000, { chequeDetails: { ...CHEQUE, amountCents: 4000 } }));
+    const cheque = await readRow('credit_transactions', "type = 'cheque'");
+    if (status === 'deposited') await updateChequeStatus(String(cheque?.id), status);
+    await sell(cocoaFor(1000, 'on_account'));
+    renderOnDevice(<RecordCustomerPayment customerId={customerId} onClose={() => {}} />);
+    await screen.findByText('₵50.00');
+    fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value } });
+    await press('Continue');
+    await screen.findByRole('button', { name: 'Confirm payment' });
+    expect(screen.queryAllByText(/cancelled in “Cheques”/)).toHaveLength(count);
+  },
+);
 
 async function sellHalfOf(totalCents: number) {
   const saleId = await sell(cocoaFor(totalCents, 'on_account', totalCents, LATER));

@@ -41,7 +41,9 @@ export function PaymentAllocationPickScreen(props: PickScreenProps) {
   const planOf = (debts: PaymentAccount) => planPayment(debts, { ...offer, firstIds });
   const plan = planOf(account);
   const chequeCents = sumLines(account.cheques);
-  const hasSpareCheque = !offer.isCheque && chequeCents > plan.money.customerStillOwesCents;
+  // One that lies with the bank can't be cancelled any more.
+  const mayCancel = account.cheques.some(({ status }) => status === 'pending');
+  const hasSpareCheque = !offer.isCheque && mayCancel && chequeCents > plan.money.customerStillOwesCents;
   const confirmTitle = offer.isCheque ? 'Record cheque' : 'Confirm payment';
 
   function pick(saleId: string) {
