@@ -42,7 +42,7 @@ async function run(read: () => Promise<Slip>, textOf: typeof failureText): Promi
       if (!result.success && !result.cancelled) throw new Error(describePrintResult(result).message);
       showPrintResultFeedback(result, 'toast');
     },
-    (failure) => showWarningToast(textOf(failure)),
+    (failure) => showWarningToast(textOf(failure), { duration: 'long', position: 'top' }),
     withoutPrinter(async () => {
       const [printing, slip] = await ready();
       return slip.load(printing);
