@@ -5,14 +5,14 @@ import {
   rbacDeniedNotice,
 } from '@/lib/access/device-access';
 import { secureStorage } from '@/lib/access/secure-storage';
-import type { ApiError } from '@/lib/api/api-error';
+import { ApiError } from '@/lib/api/api-error';
 import { isSalesRepsOutletUnavailable } from '@/lib/permissions/sales-rep-outlet';
 import { getSessionTokenStoreId, getSessionTokenUserId } from '@/lib/session/session-token';
 import { isQvStaffSessionActive } from '@/lib/session/staff-embed';
 import { showPermissionDenied } from '@/stores/permission-denied-store';
 import { flagSalesRepsOutletUnavailableFromApi } from '@/stores/sales-reps-outlet-store';
 import { withoutQuery } from './rate-limits';
-import type { ApiRequest } from './request';
+import { type ApiRequest, unreachableError } from './request';
 import { invalidateSessionAndPrompt } from './session-expiry';
 
 export type SessionRefreshResult = 'refreshed' | 'unavailable' | 'missing';
@@ -43,6 +43,9 @@ export async function tokenAfterUnauthorized(
   if (stored === refusedToken) {
     const result = await (renewToken?.() ?? 'missing');
     if (result === 'missing') await endSession(path, method !== 'GET');
+    // "Token expired." would tell the person nothing: it is the line that failed.
+    if (result === 'unavailable')
+      throw new ApiError(unreachableError().message, error.statusCode, error.errors, error.payload, error.reason);
     if (result !== 'refreshed') return null;
   }
   return currentTokenOfSameUser(refusedToken);

@@ -30,6 +30,16 @@ export async function ensureStoredSessionIsActive(options: SessionExpiryOptions 
   return false;
 }
 
+/**
+ * For who was answered 401. False while a token is left: the session could only not be renewed, or the answer was about
+ * something else. Whoever is signed out by now has been told.
+ */
+export async function endSessionWithoutToken(options: SessionExpiryOptions): Promise<boolean> {
+  if (await secureStorage.getAuthToken()) return false;
+  if (useAuthStore.getState().isAuthenticated) await invalidateSessionAndPrompt(options);
+  return true;
+}
+
 let running: Promise<void> | null = null;
 
 /** Ends the session and leads to the sign-in screen, or asks for the passcode that gives it one. Whoever finds it expired meanwhile joins, so one notice shows. */

@@ -1,6 +1,9 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest';
 import { ApiError } from '@/lib/api/api-error';
 import { forgetServerClock, noteServerDate } from '@/lib/api/server-clock';
+import { clearServerSession } from '@/services/access/auth/session-tokens';
+import { apiClient } from '@/services/api';
+import { uploadUserIdentityDocument } from '@/services/documents/kyc';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/outbox';
 import { queueRow, readRow } from '@/services/sync/outbox/testing';
@@ -16,7 +19,7 @@ import { withSignedInCashier } from './testing';
 
 const { cashier, storeId } = TINY;
 
-withSignedInCashier();
+const server = withSignedInCashier();
 const session = useAuthStore.getState;
 const notices = () => useNoticeStore.getState().notices;
 
@@ -76,6 +79,7 @@ it('leaves the next person at the till alone, who signed in while that went up',
 
 it('asks whoever signed in without the server for the passcode, and leaves them at their work', async () => {
   session().setAuthMode('offline');
+  await clearServerSession();
   handleApiError(new ApiError('Not authenticated', 401));
   await vi.waitFor(() => expect(useOnlineReconnectStore.getState().isOpen).toBe(true));
   expect(session()).toMatchObject({ isAuthenticated: true, authMode: 'reauth_required', currentStoreId: storeId });
@@ -92,8 +96,28 @@ it('signs out without a word where asked to, whatever fails on the way', async (
 });
 
 it('asks for a new sign-in when the session is over', async () => {
+  await clearServerSession();
   handleApiError(new ApiError('', 401));
   await vi.waitFor(() => expect(notices()).toMatchObject([{ message: 'Your session expired. Please sign in again.' }]));
+});
+
+const TOKEN_REFUSED = { kind: 'status', status: 401, body: { error: 'Token expired.' } } as const;
+
+it('signs nobody out whose session could only not be renewed', async () => {
+  useReportableErrorStore.getState().hide();
+  server().faults.next(/batches/, TOKEN_REFUSED);
+  server().faults.next('/auth/refresh', { kind: 'no-answer' });
+  handleApiError(await apiClient.post(`/stores/${storeId}/fulfillment-batches`).catch((error: unknown) => error));
+  await vi.waitFor(() => expect(useReportableErrorStore.getState().visible).toBe(true));
+  expect(useReportableErrorStore.getState().message).toBe('Could not reach Vesk. Check your connection and try again.');
+  expect(session().isAuthenticated).toBe(true);
+});
+
+it('says once that the server ended the session', async () => {
+  server().faults.always(/identity|refresh/, TOKEN_REFUSED);
+  const photo = URL.createObjectURL(new Blob(['%PDF']));
+  await expect(uploadUserIdentityDocument(photo, { fileName: 'id.pdf' })).rejects.toThrow('Token expired.');
+  expect(notices()).toHaveLength(1);
 });
 
 it.each([

@@ -3,7 +3,7 @@ import { ApiError } from '@/lib/api/api-error';
 import { isSalesRepsOutletUnavailable, SALES_REPS_OUTLET_UNAVAILABLE_COPY } from '@/lib/permissions/sales-rep-outlet';
 import { extractCutoffAtFromPayload } from '@/lib/sync/review/membership-loss';
 import { messageOr } from '@/lib/values/error-message';
-import { invalidateSessionAndPrompt } from '@/services/api/session-expiry';
+import { endSessionWithoutToken } from '@/services/api/session-expiry';
 import { showReportableError } from '@/stores/reportable-error-store';
 import { drainSyncThenLogout } from './membership-loss';
 
@@ -23,6 +23,7 @@ const LOSS_MESSAGES: Readonly<Record<MembershipLossReason, string>> = {
 
 /** What a screen does with a failed call that it has no answer of its own to. */
 export function handleApiError(error: unknown, context: ApiErrorContext = {}): void {
+  const tell = () => report(error, typeof context === 'string' ? { message: context } : context);
   if (error instanceof ApiError) {
     const { payload, statusCode, message } = error;
     if (isMembershipLossReason(error.reason)) {
@@ -36,13 +37,14 @@ export function handleApiError(error: unknown, context: ApiErrorContext = {}): v
     }
     if (statusCode === 401) {
       const reason = message || 'Your session expired. Please sign in again.';
-      invalidateSessionAndPrompt({ reason, source: 'handle-api-error' }).catch((failure) => {
-        console.error('[handleApiError] Failed to end the session', failure);
-      });
+      endSessionWithoutToken({ reason, source: 'handle-api-error' }).then(
+        (isOver) => isOver || tell(),
+        (failure) => console.error('[handleApiError] Failed to end the session', failure),
+      );
       return;
     }
   } else console.error('Non-API error:', error);
-  report(error, typeof context === 'string' ? { message: context } : context);
+  tell();
 }
 
 function report(error: unknown, { message, screen, action }: Exclude<ApiErrorContext, string>): void {

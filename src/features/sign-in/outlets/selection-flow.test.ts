@@ -219,6 +219,19 @@ describe('the list', () => {
     expect(alerts.current()?.title).toBe("Couldn't Download Store");
   });
 
+  it('signs nobody out whose session could only not be renewed', async () => {
+    till.addSecondOutlet(cashier.id, 'cashier');
+    await signInAt(storeId);
+    await open();
+    await secureStorage.setAuthToken('expired');
+    till.server.faults.always('/auth/refresh', { kind: 'no-answer' });
+    const selected = flow.handleSelectStore(rowOf(SECOND_OUTLET_ID));
+    await alerts.press('Download');
+    await selected;
+    expect(alerts.current()?.title).toBe("Couldn't Download Store");
+    expect(session().isAuthenticated).toBe(true);
+  });
+
   it.each([
     ['DATABASE IS LOCKED by another', 'Device still saving'],
     ['Failed to fetch', "Couldn't Download Store"],

@@ -10,6 +10,7 @@ import { parseStoreChoices } from '@/lib/session/store-choice';
 import { messageOr } from '@/lib/values/error-message';
 import { authService } from '@/services/access/auth';
 import { getLoginFailureDetails } from '@/services/api';
+import { unreachableError } from '@/services/api/request';
 import { closeOpenOutlet, ensureStoredSessionIsActive, invalidateSessionAndPrompt } from '@/services/session';
 import { outletToSendFor } from '@/services/session/home-outlet';
 import { navigateAfterStoreEntry } from '@/services/session/landing';
@@ -284,7 +285,8 @@ export function createSelectionFlow(
   async function downloadStore(row: OutletRow): Promise<void> {
     if (!(await isOnline())) return showAlert('Offline', 'Connect to the internet to download this store.');
     // A token that merely ran out is renewed without a word.
-    await authService.ensureActiveServerSession();
+    const serverSession = await authService.ensureActiveServerSession();
+    if (serverSession === 'unavailable') return explainOpeningFailure(unreachableError(), row.id, true);
     const isActive = await ensureStoredSessionIsActive({
       reason: 'Your session expired. Please sign in again to refresh this store.',
       source: 'store-selection-download',

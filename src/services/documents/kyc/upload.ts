@@ -5,7 +5,7 @@ import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { photoFiles } from '@/platform/files/photo-files';
 import { ApiError, apiClient } from '@/services/api';
-import { invalidateSessionAndPrompt } from '@/services/api/session-expiry';
+import { endSessionWithoutToken } from '@/services/api/session-expiry';
 import { UPLOAD_TIMEOUT_MS } from '../photos/upload';
 import { type KycFileOptions, KycUploadError, prepareKycFileForUpload } from './prepare';
 
@@ -79,7 +79,7 @@ async function fetchGrant({ kind, grantPath }: Destination): Promise<Grant> {
     const status = error instanceof ApiError ? error.statusCode : undefined;
     if (status === 401) {
       const reason = 'Your session expired. Please sign in again before uploading documents.';
-      await invalidateSessionAndPrompt({ reason, source: `${kind}-imagekit-auth` });
+      await endSessionWithoutToken({ reason, source: `${kind}-imagekit-auth` });
     }
     throw new KycUploadError(messageOr(error, GRANT_FAILURES[kind].text), GRANT_FAILURES[kind].code, status);
   }
