@@ -114,7 +114,7 @@ it('shows a missing permission to whoever is signed in, but no refusal of the de
   expect(await refuse('/sync/pull', missing)).toBe(false);
 });
 
-it('finds a wrong passcode, a server in trouble and a local cooldown behind a failed sign-in', async () => {
+it('finds a wrong passcode, a server in trouble, a network’s own page and a local cooldown behind a failed sign-in', async () => {
   const signIn = () => apiClient.post('/auth/login-passcode', { phone: '+233240000001', passcode: '000001' });
   expect(await getLoginFailureDetails(await failureOf(signIn()))).toMatchObject({
     isCredentialIssue: true,
@@ -126,6 +126,9 @@ it('finds a wrong passcode, a server in trouble and a local cooldown behind a fa
   const failure = await getLoginFailureDetails(await failureOf(signIn()));
   expect(failure).toMatchObject({ title: 'Vesk Service Problem', supportCode: 'QIVO_SERVICE_DOWN' });
   expect(failure.message).toContain(failure.supportDetailsLine);
+
+  server.faults.always(/login-passcode|healthz/, { kind: 'not-json', status: 401 });
+  expect(await getLoginFailureDetails(await failureOf(signIn()))).toMatchObject({ supportCode: 'CANT_REACH_QIVO' });
 
   server.faults.next('/products', { kind: 'rate-limited', waitSeconds: 5 });
   await failureOf(apiClient.get('/products'));

@@ -1,6 +1,5 @@
 import { isMembershipLossReason } from '@/lib/access/device-access';
-import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
-import { isMissingApiRouteError } from '@/lib/api/api-route';
+import { API_ERROR_REASON, ApiError, refusedWith } from '@/lib/api/api-error';
 import { LOGIN_SUPPORT_CODE, type LoginSupportCode } from '@/lib/session/login-support-code';
 import { withUnsentWork } from './unsent-here';
 
@@ -40,12 +39,14 @@ export function isServerUnreachableError(error: unknown): boolean {
   );
 }
 
+const isNetworksOwnPage = ({ statusCode, payload }: ApiError) => statusCode !== undefined && !payload;
+
 /** True when the network may be at fault, so that probing it is worth the wait. */
 function needsLoginConnectivityProbe(error: unknown): boolean {
   if (isTimeoutMessage(error) || messageOf(error).includes('network request failed')) return true;
   if (!(error instanceof ApiError)) return isRawFetchFailure(error);
   return (
-    isMissingApiRouteError(error) ||
+    isNetworksOwnPage(error) ||
     NO_ANSWER_REASONS.includes(error.reason) ||
     (error.statusCode ?? 0) >= 500 ||
     isTransportMessage(error)
@@ -58,7 +59,7 @@ export async function getLoginFailureDetails(error: unknown): Promise<LoginFailu
 }
 
 async function refusedSignIn(error: unknown): Promise<LoginFailureDetails | null> {
-  if (!(error instanceof ApiError)) return null;
+  if (!refusedWith(error, 401, 403, 429)) return null;
   switch (error.statusCode) {
     case 401:
       return {

@@ -172,6 +172,8 @@ describe('going online again with the passcode', () => {
     expect(session().authMode).toBe('offline');
 
     goOnline(server.url);
+    server.faults.next('/auth/login-passcode', { kind: 'not-json', status: 401 });
+    await expect(session().reconnectOnlineWithPasscode(cashier.passcode)).rejects.toThrow(/Keep selling/);
     await session().reconnectOnlineWithPasscode(cashier.passcode);
     expect(session()).toMatchObject({ authMode: 'online', currentStoreId: storeId });
     expect(await authService.isAuthenticated()).toBe(true);

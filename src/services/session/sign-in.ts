@@ -8,7 +8,7 @@ import {
 } from '@/lib/access/offline-passcode';
 import { clearPasscodeLocksFor } from '@/lib/access/passcode-lockout';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
+import { ApiError } from '@/lib/api/api-error';
 import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { storeChoicesOf } from '@/lib/session/store-choice';
 import { messageOr } from '@/lib/values/error-message';
@@ -299,12 +299,6 @@ export async function reconnectOnlineWithPasscode(passcode: string): Promise<voi
 export const isOutdatedRefusal = (error: unknown): error is OfflinePasscodeError =>
   error instanceof OfflinePasscodeError && (error.code === 'invalid' || error.code === 'not-found');
 
-const NO_ANSWER: readonly (string | undefined)[] = [
-  API_ERROR_REASON.DEVICE_OFFLINE,
-  API_ERROR_REASON.SERVER_UNREACHABLE,
-  API_ERROR_REASON.NETWORK_TIMEOUT,
-];
-
 async function requestReconnect(
   credentials: { phone: string; passcode: string; storeId: string | null },
   refusal: OfflinePasscodeError | null,
@@ -317,11 +311,12 @@ async function requestReconnect(
     await keepRefusal(error, credentials);
     if (!(error instanceof ApiError)) throw error;
     if (isMembershipLossReason(error.reason)) await endSessionOfRemoved(error.message);
-    if (error.statusCode === 401) throw new Error(WRONG_PASSCODE);
-    if (NO_ANSWER.includes(error.reason)) {
+    // No line, or some network's own page.
+    if (!error.payload) {
       if (refusal) throw refusal;
       throw new Error('Could not reach Vesk yet. Keep selling and try again in a moment.');
     }
+    if (error.statusCode === 401) throw new Error(WRONG_PASSCODE);
     throw new Error(error.message || 'Could not sync this till. Try again.');
   }
 }
@@ -349,7 +344,7 @@ export async function isOwnPasscodeAtServer(passcode: string): Promise<boolean> 
     if (userFromPasscodeStoreChoice(error)?.id === user.id) return true;
     await keepRefusal(error, credentials);
     if (!(error instanceof ApiError)) throw error;
-    if (NO_ANSWER.includes(error.reason)) return false;
+    if (!error.payload) return false;
     throw error.statusCode === 401 ? new Error(WRONG_PASSCODE) : error;
   }
   return true;

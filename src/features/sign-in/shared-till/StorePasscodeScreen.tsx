@@ -7,7 +7,7 @@ import { useIsInFront } from '@/components/data/in-front';
 import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
-import { ApiError } from '@/lib/api/api-error';
+import { refusedWith } from '@/lib/api/api-error';
 import { messageOr } from '@/lib/values/error-message';
 import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { enterOutletAndNavigate } from '@/services/session/outlet-entry';
@@ -20,8 +20,7 @@ const STORE_LOGIN_HREF = '/(auth)/store-login';
 const WRONG_PASSCODE = 'Incorrect passcode';
 
 /** Who is locked out, suspended or without a network would go on typing a passcode that is right. */
-const explain = (error: unknown) =>
-  error instanceof ApiError && error.statusCode === 401 ? WRONG_PASSCODE : messageOr(error, WRONG_PASSCODE);
+const explain = (error: unknown) => (refusedWith(error, 401) ? WRONG_PASSCODE : messageOr(error, WRONG_PASSCODE));
 
 /** The next person at the till must not find a session that never got in. */
 const endSession = () => logoutOrInvalidate('[StorePasscode] Sign-out failed; ending the session on this device');
