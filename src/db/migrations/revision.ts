@@ -7,7 +7,7 @@ import { type ColumnEnsure, MIRRORED_COLUMN_ENSURES, MIRRORED_ENSURES_SHAPE_VERS
 import { REPAIR_LISTS } from './repair-lists';
 
 /** Raise it with the schema. Compared as text, so it begins with the date. */
-export const LOCAL_SCHEMA_VERSION = '2026-12-29.1';
+export const LOCAL_SCHEMA_VERSION = '2027-01-02.1';
 /** Raise it when the migration code itself must run once more on files that are otherwise current. */
 const MIGRATION_LOGIC_VERSION = '1';
 

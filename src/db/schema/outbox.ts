@@ -90,6 +90,7 @@ CREATE TABLE IF NOT EXISTS notification_history (
   received_at TEXT NOT NULL,
   store_id TEXT,
   store_name TEXT,
+  user_id TEXT,
   created_at TEXT NOT NULL DEFAULT CURRENT_TIMESTAMP
 );
 CREATE INDEX IF NOT EXISTS idx_notification_history_received_at ON notification_history(received_at);

@@ -15,7 +15,7 @@ import { FeatureItem } from './FeatureItem';
 import { HistoryRow } from './HistoryRow';
 import { SyncLog } from './SyncLog';
 
-/** What was pushed to this device, for all of its outlets. Seeing it counts as having read it. */
+/** What was pushed to this device for whoever looks, for all of its outlets. Seeing it counts as having read it. */
 export function NotificationsScreen() {
   const isInFront = useIsInFront();
   const unread = useNotificationStore((state) => state.unreadCount);
@@ -83,7 +83,7 @@ function Sections({ items }: { items: readonly NotificationHistoryItem[] }) {
           <EmptyState
             icon="notifications-off-outline"
             title="No notifications"
-            description="Nothing was pushed to this device lately."
+            description="Nothing has come for you on this device lately."
           />
         </Card>
       )}

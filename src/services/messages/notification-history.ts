@@ -3,6 +3,7 @@ import { withDbTransaction } from '@/db/db-queue';
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { nowIso } from '@/lib/dates/time';
 import { readRecord } from '@/lib/values/server-row';
+import { useAuthStore } from '@/stores/auth-store';
 
 /** One line of what reached this device: a push notification, or an event of sync that support may want to see. */
 export interface NotificationHistoryItem {
@@ -18,10 +19,12 @@ export interface NotificationHistoryItem {
   receivedAt: string;
   storeId?: string;
   storeName?: string;
+  /** Whom it came for. Others who sign in here don't see it; what names nobody is for all. */
+  userId?: string;
 }
 
 export type NewHistoryItem = Pick<NotificationHistoryItem, 'type' | 'title'> &
-  Partial<Pick<NotificationHistoryItem, 'body' | 'data' | 'storeId' | 'storeName'>>;
+  Partial<Pick<NotificationHistoryItem, 'body' | 'data' | 'storeId' | 'storeName' | 'userId'>>;
 
 /** Of what people are told, and again of the events of sync. */
 const KEEP_LIMIT = 50;
@@ -36,6 +39,9 @@ let clearGeneration = 0;
 const failedOnce = new WeakSet<NotificationHistoryItem>();
 const flushTimer = createSingleTimer();
 let isScheduled = false;
+
+const FOR_VIEWER = '(user_id IS NULL OR user_id = ?)';
+const viewer = () => useAuthStore.getState().user?.id ?? null;
 
 export const notificationHistoryService = {
   /** Clears away what is too old. */
@@ -71,7 +77,7 @@ export const notificationHistoryService = {
     );
   },
 
-  /** The newest item that hasn't been tapped yet and came with exactly this. */
+  /** The newest item that hasn't been tapped yet and came with exactly this, whomever it came for. */
   async findByData(data: NotificationHistoryItem['data']): Promise<NotificationHistoryItem | null> {
     const db = await getLocalDb();
     const row = await db.getFirstAsync<SqlRow>(
@@ -85,7 +91,9 @@ export const notificationHistoryService = {
   async getAll(): Promise<NotificationHistoryItem[]> {
     const db = await getLocalDb();
     return mergeBuffered(
-      await db.getAllAsync('SELECT * FROM notification_history ORDER BY received_at DESC'),
+      await db.getAllAsync(`SELECT * FROM notification_history WHERE ${FOR_VIEWER} ORDER BY received_at DESC`, [
+        viewer(),
+      ]),
       () => true,
     );
   },
@@ -93,8 +101,8 @@ export const notificationHistoryService = {
   async getByStore(storeId: string): Promise<NotificationHistoryItem[]> {
     const db = await getLocalDb();
     const rows = await db.getAllAsync(
-      'SELECT * FROM notification_history WHERE store_id = ? ORDER BY received_at DESC',
-      [storeId],
+      `SELECT * FROM notification_history WHERE store_id = ? AND ${FOR_VIEWER} ORDER BY received_at DESC`,
+      [storeId, viewer()],
     );
     return mergeBuffered(rows, (item) => item.storeId === storeId);
   },
@@ -108,7 +116,10 @@ export const notificationHistoryService = {
   async clearAll(): Promise<void> {
     pending = [];
     clearGeneration += 1;
-    await withDbTransaction((db) => db.runAsync('DELETE FROM notification_history'), 'notificationHistory:clearAll');
+    await withDbTransaction(
+      (db) => db.runAsync(`DELETE FROM notification_history WHERE ${FOR_VIEWER}`, [viewer()]),
+      'notificationHistory:clearAll',
+    );
     console.log('[NotificationHistory] Cleared all notifications');
   },
 
@@ -117,10 +128,10 @@ export const notificationHistoryService = {
   },
 };
 
-function buildItem({ type, title, body = '', data = {}, storeId, storeName }: NewHistoryItem): NotificationHistoryItem {
+function buildItem({ type, title, body = '', data = {}, ...whose }: NewHistoryItem): NotificationHistoryItem {
   const now = nowIso();
   const id = `notif_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`;
-  return { id, type, title, body, data, action: 'received', actionAt: now, receivedAt: now, storeId, storeName };
+  return { id, type, title, body, data, action: 'received', actionAt: now, receivedAt: now, ...whose };
 }
 
 function scheduleFlush(): void {
@@ -161,8 +172,8 @@ async function writePending(): Promise<void> {
 async function writeItems(db: LocalDb, items: readonly NotificationHistoryItem[]): Promise<void> {
   await db.runRowsAsync(
     `INSERT INTO notification_history
-       (id, type, title, body, data, action, action_at, received_at, store_id, store_name)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+       (id, type, title, body, data, action, action_at, received_at, store_id, store_name, user_id)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     items.map((item) => [
       item.id,
       item.type,
@@ -174,6 +185,7 @@ async function writeItems(db: LocalDb, items: readonly NotificationHistoryItem[]
       item.receivedAt,
       item.storeId || null,
       item.storeName || null,
+      item.userId || null,
     ]),
   );
   await cleanUp(db);
@@ -218,5 +230,6 @@ function readItem(row: SqlRow): NotificationHistoryItem {
     receivedAt: text('received_at'),
     storeId: text('store_id') || undefined,
     storeName: text('store_name') || undefined,
+    userId: text('user_id') || undefined,
   };
 }

@@ -21,17 +21,19 @@ import { offerOutletSwitch } from './switch-offer';
 
 const openOutletId = () => openStoreIdOf(useAuthStore.getState());
 
+type Mark = (action: string) => Promise<void>;
+
 /** What the running application does with a sync push. Never fails. */
-export async function answerSyncPush(push: SyncPushData, source?: PushSource): Promise<void> {
+export async function answerSyncPush(push: SyncPushData, source?: PushSource, recorded?: Mark): Promise<void> {
   const { user } = useAuthStore.getState();
   const storeId = openOutletId();
   if (!user || !storeId) return;
-  const mark = await record(push, source, storeId);
+  const mark = recorded ?? (await record(push, source, storeId, user.id));
   if (isForAnotherOutlet(push.store_id, storeId)) {
     // A push that merely arrives never interrupts a sale.
     if (source !== 'tap') return;
     if (!(await offerOutletSwitch(push))) return mark('dismissed');
-    if (await switchOutlet(push.store_id, push.store_name)) await answerSyncPush(push, 'tap');
+    if (await switchOutlet(push.store_id, push.store_name)) await answerSyncPush(push, 'tap', mark);
   } else if (push.reason === 'suspended' || push.reason === 'removed') {
     // The push may be days old: only the server's word signs somebody out.
     await leaveLostOutlet(storeId, user.id);
@@ -41,7 +43,12 @@ export async function answerSyncPush(push: SyncPushData, source?: PushSource): P
 }
 
 /** Puts it into the history, and gives the way to note what became of it. */
-async function record(push: SyncPushData, source: PushSource | undefined, openStoreId: string) {
+async function record(
+  push: SyncPushData,
+  source: PushSource | undefined,
+  openStoreId: string,
+  userId: string,
+): Promise<Mark> {
   if (source === 'receive' && push.silent !== true) useNotificationStore.getState().incrementUnread();
   const warn = (error: unknown) => console.warn('[usePushNotifications] History not written:', error);
   // What is tapped has mostly been listed when it came.
@@ -56,9 +63,10 @@ async function record(push: SyncPushData, source: PushSource | undefined, openSt
         data: { ...push },
         storeId: push.store_id ?? openStoreId,
         storeName: push.store_name,
+        userId,
       })
       .catch(warn));
-  const mark = async (action: string) => {
+  const mark: Mark = async (action) => {
     if (item) await notificationHistoryService.updateAction(item.id, action).catch(warn);
   };
   if (source === 'tap') await mark('tapped');

@@ -5,6 +5,7 @@ import { type PushData, type PushNotification, type PushPlatform, pushPlatform }
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { notificationHistoryService } from '@/services/messages/notification-history';
+import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
@@ -111,6 +112,25 @@ test('a push of another outlet interrupts nothing; its tap offers the way there 
   for (const notice of notices()) answerNotice(notice, notice.buttons[1]);
   await vi.waitFor(() => expect(replace).toHaveBeenCalledWith(expect.stringMatching(/targetStoreId=other%2Foutlet$/)));
   expect(cycles).toBe(0);
+});
+
+test('a push of another outlet that is switched to stands in the history once', async () => {
+  useAuthStore.setState({ currentStoreId: ELSEWHERE.store_id });
+  const answered = answerSyncPush(HERE, 'tap');
+  await vi.waitFor(() => expect(notices()).toHaveLength(1));
+  for (const notice of notices()) answerNotice(notice, notice.buttons[1]);
+  await answered;
+  expect(await history()).toMatchObject([{ action: 'synced' }]);
+});
+
+test('the next person at the device doesn’t read what was pushed to a colleague', async () => {
+  const push = { ...HERE, reason: 'suspended', suspensionReason: 'Two “short” drawers' };
+  await answerSyncPush(push, 'receive');
+  expect(await history()).toHaveLength(1);
+  useAuthStore.setState(({ user }) => ({ user: user && { ...user, id: TINY.owner.id } }));
+  // It may still stand among the phone's own notifications.
+  await answerSyncPush(push, 'tap');
+  expect(await history()).toEqual([]);
 });
 
 test('in the background another outlet’s push is shown unless it is silent, and syncs nothing', async () => {
