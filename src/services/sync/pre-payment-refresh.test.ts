@@ -22,6 +22,11 @@ it.each<[string, Partial<RefreshOptions>, string | null]>([
   ['a sync within the throttle', { lastSyncAtMs: ago(10_000) }, null],
   ['one before it', { lastSyncAtMs: ago(20_000) }, 'Balance as of last sync 09:29'],
   [
+    'a download that an open sale puts off',
+    { sync: async () => ({ status: 'success', pullSuccess: true, pullRan: false }), lastSyncAtMs: ago(20_000) },
+    'Balance as of last sync 09:29',
+  ],
+  [
     'a failing sync',
     { sync: () => Promise.reject(new Error()), lastSyncAtMs: ago(86_400_000) },
     'Balance as of last sync 2026-03-04 09:30',

@@ -17,7 +17,7 @@ export type PrePaymentRefreshResult =
 
 export interface RefreshOptions {
   isOnline(): Promise<boolean>;
-  sync(): Promise<Pick<SyncCycleResult, 'status' | 'pullSuccess' | 'errorMessage'> | null>;
+  sync(): Promise<Pick<SyncCycleResult, 'status' | 'pullSuccess' | 'pullRan' | 'errorMessage'> | null>;
   isSyncInProgress(): boolean;
   waitForActiveSync(maxWaitMs: number): Promise<void>;
   lastSyncAtMs(): number;
@@ -59,7 +59,7 @@ export async function refreshCustomerDebtsBeforePayment(
 async function pullLedger(options: RefreshOptions): Promise<'fresh' | 'stale' | 'offline'> {
   if (!(await options.isOnline().catch(() => false))) return 'offline';
   const result = await options.sync();
-  if (result?.pullSuccess) return 'fresh';
+  if (result?.pullSuccess && result.pullRan !== false) return 'fresh';
   if (result?.status !== 'skipped' || result.errorMessage !== 'Throttled') return 'stale';
   if (askOr(options.isSyncInProgress, false)) await options.waitForActiveSync(PRE_PAYMENT_ACTIVE_SYNC_MAX_WAIT_MS);
   const lastSync = knownLastSync(options);

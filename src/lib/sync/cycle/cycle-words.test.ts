@@ -20,6 +20,9 @@ it('tells what went up before a sync failed', () => {
   expect(answer).toEqual({ tone: 'error', text: '20 changes uploaded. Could not reach Vesk.' });
 });
 
-it('does not call a device up to date that still holds changes', () => {
-  expect(describeSyncResult({ status: 'success', succeeded: 0, queueDepthAfter: 2 }).tone).toBe('info');
+it.each([
+  ['still holds changes', { queueDepthAfter: 2 }],
+  ['has put off what is new online', { pullRan: false }],
+])('does not call a device up to date that %s', (_what, cycle) => {
+  expect(describeSyncResult({ status: 'success', succeeded: 0, ...cycle }).tone).toBe('info');
 });

@@ -29,6 +29,7 @@ export function describeSyncResult(result: {
   status: string;
   succeeded: number;
   queueDepthAfter?: number;
+  pullRan?: boolean;
   errorMessage?: string | null;
 }): SyncAnswer {
   const { status, succeeded, errorMessage } = result;
@@ -37,6 +38,8 @@ export function describeSyncResult(result: {
     // A cycle passes over what is held or stopped, and still succeeds.
     if (succeeded === 0 && result.queueDepthAfter)
       return { tone: 'info', text: 'Some changes are still waiting to upload.' };
+    if (succeeded === 0 && result.pullRan === false)
+      return { tone: 'info', text: 'Not all that is new online is here yet. It follows once no sale is open.' };
     if (succeeded === 0) return UP_TO_DATE;
     return { tone: 'success', text: uploaded };
   }
