@@ -4,12 +4,14 @@ import { createDbBusyError } from '@/db/db-turn';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { readPersistedActiveMerchantId } from '@/services/access/merchants/active-merchant';
+import { refreshEffectivePermissions } from '@/services/access/permissions';
 import { loadOverviewCounts } from '@/services/organisation/overview-counts';
 import { hydrateHubOutlets, loadMembershipStores } from '@/services/session/outlet-entry';
-import { SECOND_OUTLET_ID, withNewTill } from '@/services/session/outlet-entry/testing';
+import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../server/testing';
+import { goOffline } from '../../../../test/offline';
 import { findOutletWithoutChannel } from './channel-prompt';
 import { loadHome } from './load-home';
 
@@ -74,6 +76,18 @@ describe('the home', () => {
     invalidateUserStoresCache();
     till.server.faults.always('/settings/stores', { kind: 'status', status: 503 });
     expect(await visit()).toMatchObject({ isFromDevice: true, outlets: [{ id: storeId }] });
+  });
+
+  it('opens without a line for an administrator, too', async () => {
+    till.addSecondOutlet(cashier.id, 'cashier');
+    till.server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, org_role: 'admin' }));
+    await signInAt(SECOND_OUTLET_ID);
+    await signInAt(storeId);
+    // As every screen does.
+    await refreshEffectivePermissions(storeId, cashier.id);
+    goOffline();
+    expect((await visit())?.outlets).toHaveLength(2);
+    expect(till.visited).toEqual([]);
   });
 
   it('knows without a line whose an outlet is that was never opened here, and its money', async () => {

@@ -4,6 +4,7 @@ import type { StoreRow, UserRow } from '@/db/schema/rows';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { normalizeStoreTargets, type StoreAudience } from '@/lib/settings/store-audience';
 import { activeMemberSql } from '@/services/access/membership';
+import { loadCachedPermissions } from '@/services/access/permissions';
 import type { SelectedStore } from '@/stores/session-state';
 import { type BootstrapMetadata, getBootstrapMetadata } from './stamps';
 
@@ -12,6 +13,7 @@ export interface CachedStore {
   id: string;
   name: string | null;
   role: string;
+  orgRole: 'admin' | null;
   storeCode: string | null;
   logoUrl: string | null;
   merchantId: string | null;
@@ -73,18 +75,20 @@ export async function listCachedStores(): Promise<CachedStore[]> {
              FROM stores s ORDER BY s.name ASC`,
           ),
     );
-    return await Promise.all(rows.map(toCachedStore));
+    return await Promise.all(rows.map((row) => toCachedStore(row, userId)));
   } catch (error) {
     console.error('[StoreService] Failed to list cached stores', error);
     return [];
   }
 }
 
-async function toCachedStore(row: CachedRow): Promise<CachedStore> {
+async function toCachedStore(row: CachedRow, userId: string | null): Promise<CachedStore> {
   return {
     id: row.id,
     name: row.name,
     role: row.role ?? 'member',
+    // No row of the outlet's says so.
+    orgRole: (userId && (await loadCachedPermissions(row.id, userId))?.orgRole) || null,
     storeCode: row.store_code,
     logoUrl: row.logo_url?.trim() ? row.logo_url : null,
     merchantId: row.merchant_id,
