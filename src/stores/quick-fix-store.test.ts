@@ -67,6 +67,16 @@ it('never interrupts a sale', () => {
   expect(fix()).toMatchObject({ visible: true, pendingAutoKind: null });
 });
 
+it('knows for which outlet a fix is that was put off', () => {
+  openQuickFixAssistant('download_failed', { auto: true, storeId: 'makola' });
+  fix().dismiss();
+  openQuickFixAssistant('repair_device', { auto: true });
+  openQuickFixAssistant('download_failed');
+  expect(fix()).toMatchObject({ visible: true, storeId: 'makola' });
+  openQuickFixAssistant('repair_device');
+  expect(fix().storeId).toBeUndefined();
+});
+
 it('stays away for half an hour after it was closed, unless somebody taps', () => {
   openQuickFixAssistant('update_app', { auto: true });
   fix().dismiss();

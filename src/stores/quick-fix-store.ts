@@ -76,15 +76,16 @@ export const useQuickFixStore = create<QuickFixState>()((set, get) => ({
   pendingAutoKind: null,
   openedAuto: false,
 
-  open(kind, { auto = false, hardBlock = false, storeId } = {}) {
-    const { autoDismissed, visible } = get();
-    set({ storeId });
+  open(kind, { auto = false, hardBlock = false, storeId: named } = {}) {
+    const { autoDismissed, visible, pendingAutoKind, storeId: known } = get();
+    const storeId = named ?? (kind === pendingAutoKind ? known : undefined);
     if (!auto) {
       heldOffUntil.delete(kind);
-      set({ visible: true, kind, pendingAutoKind: null, openedAuto: false, autoDismissed: false });
+      set({ storeId, visible: true, kind, pendingAutoKind: null, openedAuto: false, autoDismissed: false });
       return;
     }
     if (autoDismissed && !hardBlock) return;
+    set({ storeId });
     if (visible) {
       set({ kind });
       return;

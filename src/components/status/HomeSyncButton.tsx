@@ -4,7 +4,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import type { SyncQueueKind } from '@/lib/sync/outbox/queue-indicator';
+import { type SyncQueueKind, syncQueueHeadline } from '@/lib/sync/outbox/queue-indicator';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
@@ -35,7 +35,10 @@ export function HomeSyncButton({ indicator }: { indicator: SyncQueueIndicator })
   const syncsNow = !opensStatus && kind !== 'device_update';
   const disabled = busy && syncsNow;
   const { icon, color, badge } = GLYPHS[kind];
-  const { badgeCount, accessibilityLabel } = indicator;
+  const { badgeCount, summary } = indicator;
+  const accessibilityLabel = hasHeldBackFix
+    ? `Sync: ${syncQueueHeadline(kind, summary)}`
+    : indicator.accessibilityLabel;
 
   const sync = async () => {
     setIsAsked(true);

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import type { IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import type { SyncQueueKind } from '@/lib/sync/outbox/queue-indicator';
+import { type SyncQueueKind, syncQueueHeadline } from '@/lib/sync/outbox/queue-indicator';
 import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { OPACITY, touchSlop } from '@/theme/interaction';
 import type { ColorKey } from '@/theme/palettes';
@@ -33,7 +33,9 @@ export function SyncStatusIcon({ size = 22 }: { size?: number }) {
   return (
     <Pressable
       role="button"
-      accessibilityLabel={sync.accessibilityLabel}
+      accessibilityLabel={
+        kind === sync.kind ? sync.accessibilityLabel : `Sync: ${syncQueueHeadline(kind, sync.summary)}`
+      }
       accessibilityHint="Opens sync status"
       hitSlop={touchSlop(size)}
       onPress={open}
