@@ -14,6 +14,7 @@ import {
 import { markStockReloadOwed } from '@/db/stock';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
+import { clearNetworkUsageStats, getNetworkUsageRows } from '@/lib/network/network-usage';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { authService } from '@/services/access/auth';
@@ -90,6 +91,13 @@ describe('downloading an outlet', () => {
     await localStoreService.importBootstrapPayload({ id: storeId, name: 'Tiny Shop' }, withoutThem);
     expect(await all('SELECT amount_cents FROM credit_transactions')).toEqual([{ amount_cents: -700 }]);
     expect(await all('SELECT id FROM customers WHERE deleted_at IS NOT NULL')).toEqual([{ id: TINY.customerId }]);
+  });
+
+  test('counts as used data with what goes over the line', async () => {
+    await clearNetworkUsageStats();
+    const { payload } = await fetchBootstrapEnvelope(storeId);
+    const packedBytes = Math.trunc(JSON.stringify(payload).length / 8);
+    expect(await getNetworkUsageRows()).toMatchObject([{ httpRequestCount: 1, httpDownloadBytes: packedBytes }]);
   });
 
   test('everybody who asks shares one download; it leaves the outlet ready to sell and to sync', async () => {

@@ -3,6 +3,7 @@ import { rememberOutboxAuthorFromHandshake } from '@/lib/access/outbox-author-to
 import { secureStorage } from '@/lib/access/secure-storage';
 import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
 import { delayWithAbort, isAbortError, runFetchWithAbortTimeout, throwIfAborted } from '@/lib/async/abort';
+import { recordHttpExchange } from '@/lib/network/network-usage';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import type { BootstrapPayload } from './bootstrap-payload';
@@ -14,6 +15,8 @@ const RETRY_DELAYS_MS = [1000, 2000, 4000];
 const TIMEOUT_MESSAGE = 'The bootstrap request timed out. Please check your connection and try again.';
 const CONNECTION_LOST_MESSAGE =
   'The connection was lost during the download. Nothing on this device was changed. Check it and try again.';
+/** What a server packs is about an eighth as long on the line. */
+const PACKED = 1 / 8;
 /** The server knows who asks and says no: asking again changes nothing. */
 const ACCESS_LOST = ['suspended', 'revoked', 'not_member'];
 /** These refusals say in `message` what the person has to do. */
@@ -108,7 +111,10 @@ export async function parseBootstrapResponse(
   { ifNoneMatch = null, onPiece }: { ifNoneMatch?: string | null; onPiece?: () => void } = {},
 ): Promise<BootstrapEnvelope> {
   if (response.status === 304) return { notModified: true, version: ifNoneMatch, generatedAt: null };
-  const body = parseBody(await readText(response, onPiece), response.status);
+  const text = await readText(response, onPiece);
+  const downloadBytes = text.length * PACKED;
+  recordHttpExchange({ endpoint: outletPath(storeId, '/bootstrap'), uploadBytes: 0, downloadBytes });
+  const body = parseBody(text, response.status);
   if (!response.ok) throw refusal(response.status, body);
   await rememberAuthorToken(storeId, body);
   return {
