@@ -27,11 +27,17 @@ export function useStoreCountry() {
     else if (code) updateOnboardingData({ countryCode: code });
   }, [country, code]);
 
-  /** Gives the country's name. One that arrives before the list is taken once the list is there. */
-  function noteLocated({ isoCountryCode, country: name }: LocatedCountry): string | null {
+  /**
+   * Gives the country's name, or false when the person was told that it isn't supported. One that arrives before the list
+   * is taken once the list is there.
+   */
+  function noteLocated({ isoCountryCode, country: name }: LocatedCountry): string | null | false {
     const listed = findCountry(countries.data, isoCountryCode);
-    if (isoCountryCode && countries.data && !listed) showErrorToast(`${name ?? isoCountryCode} is not yet supported`);
-    else if (isoCountryCode) setLocatedCode(isoCountryCode);
+    if (isoCountryCode && countries.data && !listed) {
+      showErrorToast(`${name ?? isoCountryCode} is not yet supported`);
+      return false;
+    }
+    if (isoCountryCode) setLocatedCode(isoCountryCode);
     return listed?.name ?? name;
   }
   return { isLocated: located !== undefined, noteLocated, reload: countries.retry };

@@ -18,7 +18,7 @@ type Place = Awaited<ReturnType<typeof reverseGeocodeCoordinates>>;
 type Axis = keyof Pin;
 
 /** Where the outlet stands: captured, looked up from its address, or typed. */
-export function useStoreLocation(noteCountry: (place: Place) => string | null) {
+export function useStoreLocation(noteCountry: (place: Place) => string | null | false) {
   const [texts, setTexts] = useState(() => {
     const { storeLatitude, storeLongitude } = onboardingData();
     return { latitude: storeLatitude?.toFixed(6) ?? '', longitude: storeLongitude?.toFixed(6) ?? '' };
@@ -38,6 +38,7 @@ export function useStoreLocation(noteCountry: (place: Place) => string | null) {
     const place = await reverseGeocodeCoordinates(latitude, longitude);
     const country = noteCountry(place);
     if (source !== 'manual') fillEmptyAddress(place);
+    if (country === false) return;
     if (source === 'address') showSuccessToast('Coordinates found from address');
     else showSuccessToast(country ? `Location captured · ${country}` : 'Location captured!');
   }
