@@ -13,7 +13,7 @@ import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components
 import { MasterList } from '@/components/split/MasterList';
 import { useOpenRow } from '@/components/split/use-open-row';
 import { useNetworkStatus } from '@/components/status/use-network-status';
-import { ApiError } from '@/lib/api/api-error';
+import { refusedWith } from '@/lib/api/api-error';
 import { campaignStatusBadge, formatCampaignMeta, type MarketplaceCampaign } from '@/lib/promotions/campaigns';
 import { textSearch } from '@/lib/values/fold';
 import { listCampaigns } from '@/services/catalog/promotions';
@@ -29,7 +29,8 @@ export function PromotionsScreen() {
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const reading = useServerData(storeId ? `campaigns:${storeId}` : null, () => listCampaigns(storeId));
   const [search, setSearch] = useState('');
-  const campaigns = reading.data ?? [];
+  const isRefused = refusedWith(reading.error, 403);
+  const campaigns = (!isRefused && reading.data) || [];
   const matching = campaigns.filter(({ title }) => textSearch(search)(title));
   const openRow = useOpenRow({
     first: matching[0]?.id,
@@ -64,7 +65,7 @@ export function PromotionsScreen() {
         <EmptyState
           icon="alert-circle-outline"
           title={
-            reading.error instanceof ApiError && reading.error.statusCode === 403
+            isRefused
               ? 'Only owners and managers can view marketplace campaigns.'
               : 'Unable to load campaigns. Please check connection.'
           }
