@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/cycle/status-keys';
+import * as runtime from '@/platform/app/runtime';
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { withSignedInCashier } from '@/services/session/testing';
@@ -137,6 +138,22 @@ it('tells apart a catch-up and the demand for a new download', async () => {
   const demand = heard('sync:bootstrap_required');
   stop = startRealtime();
   expect(await demand).toMatchObject({ bootstrap_required: true, code: 'CURSOR_PAST_RETENTION' });
+  expect(catchUps).not.toHaveBeenCalled();
+  socketService.off('sync:catchup', catchUps);
+});
+
+it('a browser’s tab isn’t sent what it missed beside the pull that brings it', async () => {
+  vi.spyOn(runtime, 'isWebBrowser').mockReturnValue(true);
+  const catchUps = vi.fn();
+  socketService.on('sync:catchup', catchUps);
+  const rename = (name: string) =>
+    server().store.change({}, (write) => write.put('products', { id: products[0].id, name }));
+  rename('Missed');
+  stop = startRealtime();
+  await settle();
+  const news = heard('product:update');
+  rename('News');
+  await news;
   expect(catchUps).not.toHaveBeenCalled();
   socketService.off('sync:catchup', catchUps);
 });

@@ -8,6 +8,7 @@ import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
 import { reportSocketReachability } from '@/lib/network';
 import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/cycle/status-keys';
 import { isRecord } from '@/lib/values/guards';
+import { isWebBrowser } from '@/platform/app/runtime';
 import { authService } from '@/services/access/auth';
 import { triggerThrottledSync } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/outbox';
@@ -154,7 +155,8 @@ class SocketService extends EventEmitter implements RealtimeChannel {
 
   private async readLastSyncTimestamp(): Promise<string | null> {
     const { storeId } = this;
-    if (!storeId) return null;
+    // A browser’s tab takes in nothing but the pull, which brings the same.
+    if (!storeId || isWebBrowser()) return null;
     try {
       const keys = [lastSuccessfulSyncAtKeyForStore(storeId), catchupCursorKey(storeId)];
       const times = [...(await syncService.getAppStateValues(keys)).values()];
