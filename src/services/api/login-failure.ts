@@ -39,7 +39,7 @@ export function isServerUnreachableError(error: unknown): boolean {
   );
 }
 
-const isNetworksOwnPage = ({ statusCode, payload }: ApiError) => statusCode !== undefined && !payload;
+export const isNetworksOwnPage = ({ statusCode, payload }: ApiError) => statusCode !== undefined && !payload;
 
 /** True when the network may be at fault, so that probing it is worth the wait. */
 function needsLoginConnectivityProbe(error: unknown): boolean {

@@ -87,7 +87,7 @@ async function loadOnce(visit: HomeVisit): Promise<MerchantHome | null> {
   const merchants = memberships.length === 0 ? await listEmployers() : [];
   if (visit.signal.aborted) return null;
   const destination = resolvePostLoginDestination(memberships, allowlist, merchants);
-  // The device doesn't know who administers the organisation, and would send them to a till.
+  // The device may not know who administers the organisation, and would send them to a till.
   if (visit.mayLeadElsewhere && !isFromDevice && (await leadElsewhere(destination, visit))) return null;
   if (stores.length === 0) return { outlets: [], merchant: null, merchantId: null, lastStoreId: null, isFromDevice };
 

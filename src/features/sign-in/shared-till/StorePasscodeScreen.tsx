@@ -7,8 +7,10 @@ import { useIsInFront } from '@/components/data/in-front';
 import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
-import { refusedWith } from '@/lib/api/api-error';
+import { ApiError, refusedWith } from '@/lib/api/api-error';
+import { SOMETHING_ELSE_ANSWERED } from '@/lib/sync/cycle/cycle-words';
 import { messageOr } from '@/lib/values/error-message';
+import { isNetworksOwnPage } from '@/services/api/login-failure';
 import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { enterOutletAndNavigate } from '@/services/session/outlet-entry';
 import { loginAtSharedTill } from '@/services/session/sign-in';
@@ -20,7 +22,11 @@ const STORE_LOGIN_HREF = '/(auth)/store-login';
 const WRONG_PASSCODE = 'Incorrect passcode';
 
 /** Who is locked out, suspended or without a network would go on typing a passcode that is right. */
-const explain = (error: unknown) => (refusedWith(error, 401) ? WRONG_PASSCODE : messageOr(error, WRONG_PASSCODE));
+function explain(error: unknown): string {
+  if (refusedWith(error, 401)) return WRONG_PASSCODE;
+  if (error instanceof ApiError && isNetworksOwnPage(error)) return SOMETHING_ELSE_ANSWERED;
+  return messageOr(error, WRONG_PASSCODE);
+}
 
 /** The next person at the till must not find a session that never got in. */
 const endSession = () => logoutOrInvalidate('[StorePasscode] Sign-out failed; ending the session on this device');

@@ -7,6 +7,8 @@ export interface SyncAnswer {
 
 export const SERVER_BUSY = 'The server is busy. Sync goes on by itself in a moment.';
 export const UP_TO_DATE: SyncAnswer = { tone: 'success', text: 'Everything is up to date.' };
+export const SOMETHING_ELSE_ANSWERED =
+  'Something else answered in place of the server. If this Wi-Fi has a sign-in page, open it.';
 const TRY_AGAIN = 'Try again in a moment.';
 
 /** What the engine says of itself, for logs, and what a person reads in its place. */
@@ -16,11 +18,7 @@ const WORDS: readonly [log: RegExp, tone: SyncAnswer['tone'], text: string][] = 
   [/^API rate limited|^Circuit breaker/, 'info', SERVER_BUSY],
   [/^Sync paused/, 'info', `This device is busy with its own data. ${TRY_AGAIN}`],
   [/^Sync cycle/, 'error', `Sync took too long and was stopped. ${TRY_AGAIN}`],
-  [
-    /non-JSON response/,
-    'error',
-    'Something else answered in place of the server. If this Wi-Fi has a sign-in page, open it.',
-  ],
+  [/non-JSON response/, 'error', SOMETHING_ELSE_ANSWERED],
   [/^Pull failed/, 'error', `What is new online could not be loaded. ${TRY_AGAIN}`],
 ];
 
