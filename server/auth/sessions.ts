@@ -39,7 +39,7 @@ export function openSession(services: Services, user: UserRow, at?: { outlet: St
 export function renewSession({ store, tokens }: Services, refreshToken: string) {
   const claims = tokens.readRefresh(refreshToken);
   const session = claims && store.get('sessions', claims.sessionId);
-  if (!claims || !session || session.revoked_at) throw sessionOver();
+  if (!claims || !session || session.revoked_at || !store.get('users', session.user_id)?.is_active) throw sessionOver();
   if (claims.generation < session.generation - 1) {
     endSession(store, session);
     throw sessionOver();

@@ -113,6 +113,12 @@ it('signs nobody out whose session could only not be renewed', async () => {
   expect(session().isAuthenticated).toBe(true);
 });
 
+it('signs out whose account was switched off', async () => {
+  server().store.change({}, (write) => write.put('users', { id: cashier.id, is_active: false }));
+  handleApiError(await apiClient.post(`/stores/${storeId}/fulfillment-batches`).catch((error: unknown) => error));
+  await vi.waitFor(() => expect(session().isAuthenticated).toBe(false));
+});
+
 it('says once that the server ended the session', async () => {
   server().faults.always(/identity|refresh/, TOKEN_REFUSED);
   const photo = URL.createObjectURL(new Blob(['%PDF']));
