@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ESCPOS } from '@/constants/printing';
 import { classicFind, desktopQueueFind, networkFind } from '@/lib/printing/finds';
 import type { DiscoveredPrinter } from '@/lib/printing/printer';
@@ -220,4 +220,21 @@ describe('on the device', () => {
     await printerDiscovery.startDiscovery((find) => finds.push(find), { types: ['bluetooth'], timeout: 0 });
     expect(finds.map(({ name }) => name)).toEqual(found);
   });
+  it('prints a receipt anew after a Bluetooth LE printer that went away amid it', async () => {
+    const to = { serviceUUID: '0000ff00', characteristicUUID: '0000ff02' };
+    const { central, writes } = bleStandIn([{ ...to, writeWithResponse: false, writeWithoutResponse: true }]);
+    const { connect } = central;
+    central.connect = async (id) => {
+      central.connect = connect;
+      return { ...(await connect(id)), write: () => new Promise(() => {}) };
+    };
+    const { service } = await start({}, central);
+    await service.addPrinter(paired('AA'));
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    void service.print('receipt');
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(writes).toEqual([[to.characteristicUUID, 'receipt']]);
+  });
+
 });

@@ -60,6 +60,25 @@ async function openClassicLink(address: string): Promise<Link | null> {
   };
 }
 
+/** Android itself gives a printer 30 seconds. */
+const ANSWER_MS = 35_000;
+
+/** Of a printer that goes away amid a receipt the module leaves a write unanswered. Nothing more is sent behind that one. */
+function withAnswers(device: BleDevice): BleDevice {
+  let isWaiting = false;
+  return {
+    ...device,
+    async write(...chunk) {
+      if (isWaiting) throw new Error('Bluetooth write timeout');
+      isWaiting = true;
+      const answer = device.write(...chunk).finally(() => {
+        isWaiting = false;
+      });
+      await withinTime(answer, ANSWER_MS, 'Bluetooth write timeout');
+    },
+  };
+}
+
 async function openLowEnergyLink(printer: PrinterRecord, onLost: OnLost): Promise<Link> {
   const central = bleCentral;
   if (!central) throw new Error('Bluetooth device not available');
@@ -73,9 +92,10 @@ async function openLowEnergyLink(printer: PrinterRecord, onLost: OnLost): Promis
     },
   );
   device.onDisconnected(() => onLost('Bluetooth disconnected', true));
+  const answering = withAnswers(device);
   return {
     // What worked is kept on the printer's record, so that the search is made once.
-    write: async (data) => void Object.assign(printer, await writeToPrinter(device, bytesOf(data), printer)),
+    write: async (data) => void Object.assign(printer, await writeToPrinter(answering, bytesOf(data), printer)),
     isAlive: () => device.isConnected(),
     close,
   };
