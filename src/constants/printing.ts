@@ -23,6 +23,8 @@ export const ESCPOS = {
   DOUBLE_HEIGHT: `${ESC}!\x10`,
   DOUBLE_SIZE: `${ESC}!\x30`,
   FEED_LINES: (lines: number) => `${ESC}d${byte(lines)}`,
+  /** The blade stands four lines behind the head: what is fed less stays in the printer, on top of the next slip. */
+  FEED_TO_BLADE: `${ESC}d\x04`,
   CUT_PARTIAL: `${GS}V\x01`,
   /** The error level runs from 0 (L) to 3 (H). */
   QR_CODE: (data: string, moduleSize = 4, errorLevel = 1) =>

@@ -79,7 +79,7 @@ export function formatPriceLabel(label: PriceLabelInput, paper: PaperSize = '58m
     unit && `${cut(unit, width)}\n`,
     encodeValue && `\n${barcodeOf(encodeValue, paper) || cut(tidy(encodeValue), width)}\n`,
     sku && `${ESCPOS.NORMAL_SIZE}SKU: ${cut(sku, width - 5)}\n`,
-    ESCPOS.FEED_LINES(2) + ESCPOS.CUT_PARTIAL,
+    ESCPOS.FEED_TO_BLADE + ESCPOS.CUT_PARTIAL,
   ].join('');
 
   const code = { 'barcode-text': encodeValue, sku: sku && `SKU: ${sku}` };

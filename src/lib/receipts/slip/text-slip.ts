@@ -12,7 +12,7 @@ export function textSlipLayout(title: string, head: readonly string[], lines: re
       const escpos = [
         ESCPOS.INIT + ESCPOS.ALIGN_CENTER + bold(paper.lines(title)) + paper.lines(...head),
         ESCPOS.ALIGN_LEFT + paper.doubleRule + paper.lines(...lines),
-        paper.lineEnd.repeat(3) + ESCPOS.CUT_PARTIAL,
+        ESCPOS.FEED_TO_BLADE + ESCPOS.CUT_PARTIAL,
       ].join('');
       return { escpos, html: escposToHtml(escpos, size) };
     },

@@ -168,7 +168,7 @@ export function buildReceiveStockEscpos(slip: ReceiveSlip): string {
     `${ESCPOS.ALIGN_CENTER}${ESCPOS.BOLD_ON}${ESCPOS.DOUBLE_HEIGHT}${outlet}\n`,
     `${ESCPOS.NORMAL_SIZE}${heading}\n`,
     `${ESCPOS.BOLD_OFF}${ESCPOS.ALIGN_LEFT}${rest.join('\n')}\n`,
-    ESCPOS.FEED_LINES(4),
+    ESCPOS.FEED_TO_BLADE,
     ESCPOS.CUT_PARTIAL,
   ].join('');
 }

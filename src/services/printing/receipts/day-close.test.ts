@@ -31,7 +31,9 @@ it('asks for a printer, then fits the narrow roll, is cut off it, and opens no d
   const settings = { paperSize: '58mm', enabled: true, isDefault: true, metadata: {} } as const;
   await enhancedPrinterService.addPrinterManual({ ...networkFind(printer.address, printer.port), ...settings });
   await printDayCloseReceipt(dayClose);
-  await vi.waitFor(() => expect(printer.received()).toContain('\n\n\n\n\x1dV'));
+  await vi.waitFor(() => expect(printer.received()).toContain('\n\x1bd\x04\x1dV'));
+  // A price label before it leaves the printer centring.
+  expect(printer.received().startsWith('\x1b@')).toBe(true);
 
   const lines = printer.received().split('\n');
   expect(lines).toEqual(

@@ -1,3 +1,4 @@
+import { ESCPOS } from '@/constants/printing';
 import type { PrintResult } from '@/lib/printing/print-result';
 import { DEFAULT_PROFILE_ID } from '@/lib/printing/printer';
 import { getProfileById } from '@/lib/printing/profiles';
@@ -9,9 +10,8 @@ import { prepareStorePrinter } from './store-printer';
 export async function printDayCloseReceipt(dayClose: DayClosePrint): Promise<PrintResult> {
   const text = buildDayCloseReceiptText(dayClose);
   const { printer } = await prepareStorePrinter();
-  // Or the last lines would stay inside the printer, on top of the next customer's receipt.
-  const { lineFeed, cut } = getProfileById(printer.profileId ?? DEFAULT_PROFILE_ID).commands;
-  const result = await enhancedPrinterService.print(text + lineFeed.repeat(3) + cut, {
+  const { init, cut } = getProfileById(printer.profileId ?? DEFAULT_PROFILE_ID).commands;
+  const result = await enhancedPrinterService.print(init + text + ESCPOS.FEED_TO_BLADE + cut, {
     printerId: printer.id,
     copies: 1,
   });
