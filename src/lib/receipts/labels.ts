@@ -49,12 +49,16 @@ function nameLines(name: string, width: number): string[] {
 /** Start, check and stop take 35 modules, a character 11. */
 const code128Modules = (text: string) => 35 + 11 * text.length;
 
+/** A shop's own number may be as long as an EAN, whose last digit checks the others. Scanners read none in which it is wrong. */
+const isEan = (value: string) =>
+  [...value].reduceRight((sum, digit, at) => sum + Number(digit) * ((value.length - at) % 2 ? 1 : 3), 0) % 10 === 0;
+
 /** A printer prints nothing of a barcode that is wider than its paper. Empty where even the narrowest bars are. */
 function barcodeOf(value: string, paper: PaperSize): string {
   const settings = (moduleDots: number) =>
     ESCPOS.BARCODE_HEIGHT(BAR_HEIGHT_DOTS) + ESCPOS.BARCODE_WIDTH(moduleDots) + ESCPOS.BARCODE_TEXT_BELOW;
-  if (/^\d{13}$/.test(value)) return settings(2) + ESCPOS.BARCODE.EAN13(value);
-  if (/^\d{8}$/.test(value)) return settings(2) + ESCPOS.BARCODE.EAN8(value);
+  if (/^\d{13}$/.test(value) && isEan(value)) return settings(2) + ESCPOS.BARCODE.EAN13(value);
+  if (/^\d{8}$/.test(value) && isEan(value)) return settings(2) + ESCPOS.BARCODE.EAN8(value);
   const text = value.replace(/[^ -~]/g, '').slice(0, 32) || 'N/A';
   const moduleDots = Math.min(2, Math.floor(PAPER_CONFIG[paper].dotsPerLine / code128Modules(text)));
   return moduleDots > 0 ? settings(moduleDots) + ESCPOS.BARCODE.CODE128(text) : '';
