@@ -36,6 +36,9 @@ const LOOK_ALIKES: Record<string, string> = {
   '"': '“”„″',
   '.': '…',
   '*': '•★',
+  x: '×',
+  c: '¢',
+  '|': '·',
   '>': '→›',
   '<': '←‹',
   ' ': '\u00a0\u2002\u2003\u2007\u2009\u202f',
@@ -54,7 +57,8 @@ function lookAlike(character: string): string {
 /** Makes every character of the text a byte that prints as it reads. A low byte alone would turn ” into a command. */
 export function fitToCodePage(data: string, characterSet?: string): string {
   const isPlain = characterSet === PLAIN_LETTERS;
-  const unprintable = isPlain ? /[\x80-\uffff]/g : /[\x80-\xa0\u0100-\uffff]/g;
+  // Cheap printers know no such page, and have a stray sign in place of the dot that stands in every receipt.
+  const unprintable = isPlain ? /[\x80-\uffff]/g : /[\x80-\xa0·\u0100-\uffff]/g;
   const fitted = (letter: string) => (isPlain ? undefined : LATIN_LETTERS.get(letter)) ?? lookAlike(letter);
   let isSelected = false;
   return splitEscpos(data)

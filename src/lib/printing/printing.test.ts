@@ -17,6 +17,7 @@ const LATIN = '\x1c.\x1bt\x10';
 describe('the bytes for a printer', () => {
   it.each([
     ['₵5 — “Ɔsɛe” 字', 'C5 - "Osee" ?'],
+    ['2 Crates · 3 pc', '2 Crates | 3 pc'],
     ['Œufs, bœuf', `${LATIN}\x8cufs, b\x9cuf`],
     ['Cre\u0300me', `${LATIN}Crème`],
     [`é${ESCPOS.BOLD_ON}é${ESCPOS.INIT}é`, `${LATIN}é${ESCPOS.BOLD_ON}é${ESCPOS.INIT}${LATIN}é`],
@@ -24,7 +25,7 @@ describe('the bytes for a printer', () => {
   ])('turn %j into %j', (text, bytes) => expect(fitToCodePage(text)).toBe(bytes));
 
   it('leave accents out for a printer that has none', () =>
-    expect(fitToCodePage('Café, bœuf F\u00a0CFA\u00a0500', PLAIN_LETTERS)).toBe('Cafe, bouf F CFA 500'));
+    expect(fitToCodePage('Café × 2, bœuf F\u00a0CFA\u00a0500 ¢', PLAIN_LETTERS)).toBe('Cafe x 2, bouf F CFA 500 c'));
 
   it.each(['58mm', '80mm'] as const)('carry a QR code on %s that a reader reads back', async (paper) => {
     const payload = `https://example.com/verify?${'a1'.repeat(70)}`;
