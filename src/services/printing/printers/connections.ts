@@ -1,7 +1,7 @@
 import { AUTO_CONNECT_CONFIG } from '@/constants/printing';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { toPrinterBytes } from '@/lib/printing/code-page';
-import type { PrinterConnectionStatus, PrinterRecord } from '@/lib/printing/printer';
+import { type PrinterConnectionStatus, type PrinterRecord, receiptPaperOf } from '@/lib/printing/printer';
 import { messageOr } from '@/lib/values/error-message';
 import { letProcessEnd } from '@/platform/app/let-process-end';
 import { usePrinterStore } from '@/stores/printer-store';
@@ -77,7 +77,7 @@ class PrinterConnectionManager {
       if (connection?.status !== 'connected' || !connection.link) throw new Error('Printer not connected');
       const { link, printer } = connection;
       try {
-        await link.write(link.drawsText ? data : toPrinterBytes(data, printer.paperSize, printer.characterSet));
+        await link.write(link.drawsText ? data : toPrinterBytes(data, receiptPaperOf(printer), printer.characterSet));
         connection.consecutiveFailures = 0;
       } catch (error) {
         connection.consecutiveFailures += 1;

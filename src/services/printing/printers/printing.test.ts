@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { QUEUE_CONFIG, STORAGE_KEYS } from '@/constants/printing';
+import { ESCPOS, QUEUE_CONFIG, STORAGE_KEYS } from '@/constants/printing';
+import { rasterImageWidthDots } from '@/lib/printing/escpos-text';
 import { networkFind } from '@/lib/printing/finds';
 import { type LoopbackPrinter, nodeNetwork, startLoopbackPrinter } from '../../../../test/printers/loopback-printer';
 
@@ -94,6 +95,14 @@ describe('with the printer on', () => {
     await service.connect(id);
     expect(printer.connections()).toBe(1);
     await vi.waitFor(() => expect(printer.openConnections()).toBe(0));
+  });
+
+  it('draws a QR code no wider than the paper that the name gives away', async () => {
+    const { service, add } = await openTab();
+    const { id } = await add(printer);
+    await service.updatePrinter(id, { name: 'POS-58' });
+    await service.print(ESCPOS.QR_CODE('code'));
+    await vi.waitFor(() => expect(rasterImageWidthDots(printer.received(), 0)).toBe(384));
   });
 
   it('gives a receipt that fails to another connected printer, but never a drawer kick', async () => {
