@@ -108,6 +108,24 @@ describe('the desktop shell', () => {
     await expect(service.print('lost', { queueIfOffline: false })).rejects.toThrow('Electron TCP print write failed');
   });
 
+  it('asks no network printer whether it is there while it prints', async () => {
+    let [now, atOnce] = [0, 0];
+    const tcpPrint = async () => {
+      now += 1;
+      atOnce = Math.max(atOnce, now);
+      await new Promise((end) => setTimeout(end));
+      now -= 1;
+      return true;
+    };
+    vi.stubGlobal('electronAPI', { ...bridgeStandIn().bridge, tcpPrint });
+    const { service } = await start();
+    await service.addPrinter(networkFind('10.0.0.9'));
+    await service.print('first');
+    const { printerConnectionManager } = await import('./connections');
+    await Promise.all([service.print('second'), printerConnectionManager.performHealthChecks()]);
+    expect(atOnce).toBe(1);
+  });
+
   it('answers a receipt without a printer with the dialog, not with "printed"', async () => {
     vi.stubGlobal('electronAPI', bridgeStandIn().bridge);
     const { service } = await start();
@@ -202,6 +220,23 @@ describe('on the device', () => {
     expect(service.getDefaultPrinter()?.characteristicUUID).toBe('00002AF1');
   });
 
+  it('prints a receipt anew after a Bluetooth LE printer that went away amid it', async () => {
+    const to = { serviceUUID: '0000ff00', characteristicUUID: '0000ff02' };
+    const { central, writes } = bleStandIn([{ ...to, writeWithResponse: false, writeWithoutResponse: true }]);
+    const { connect } = central;
+    central.connect = async (id) => {
+      central.connect = connect;
+      return { ...(await connect(id)), write: () => new Promise(() => {}) };
+    };
+    const { service } = await start({}, central);
+    await service.addPrinter(paired('AA'));
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    void service.print('receipt');
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(writes).toEqual([[to.characteristicUUID, 'receipt']]);
+  });
+
   it.each([
     ['allows devices nearby and keeps the location', 31, ['BLUETOOTH_SCAN', 'BLUETOOTH_CONNECT'], ['MTP-2']],
     ['allows an older Android a rough location', 30, ['ACCESS_COARSE_LOCATION'], ['MTP-2']],
@@ -220,21 +255,4 @@ describe('on the device', () => {
     await printerDiscovery.startDiscovery((find) => finds.push(find), { types: ['bluetooth'], timeout: 0 });
     expect(finds.map(({ name }) => name)).toEqual(found);
   });
-  it('prints a receipt anew after a Bluetooth LE printer that went away amid it', async () => {
-    const to = { serviceUUID: '0000ff00', characteristicUUID: '0000ff02' };
-    const { central, writes } = bleStandIn([{ ...to, writeWithResponse: false, writeWithoutResponse: true }]);
-    const { connect } = central;
-    central.connect = async (id) => {
-      central.connect = connect;
-      return { ...(await connect(id)), write: () => new Promise(() => {}) };
-    };
-    const { service } = await start({}, central);
-    await service.addPrinter(paired('AA'));
-    vi.useFakeTimers();
-    onTestFinished(() => void vi.useRealTimers());
-    void service.print('receipt');
-    await vi.advanceTimersByTimeAsync(60_000);
-    expect(writes).toEqual([[to.characteristicUUID, 'receipt']]);
-  });
-
 });

@@ -55,10 +55,12 @@ function desktopLink(place: { host: string; port: number }): Link | null {
     if (!isWritten) socketId = undefined;
     return isWritten;
   };
-  const send = async (text: string) => {
-    const data = [...bytesOf(text)];
-    return tcpPrint ? isDone(await tcpPrint({ ...place, data })) : sendBySocket(data);
-  };
+  const inTurn = createKeyedQueue();
+  const send = (text: string) =>
+    inTurn('printer', async () => {
+      const data = [...bytesOf(text)];
+      return tcpPrint ? isDone(await tcpPrint({ ...place, data })) : sendBySocket(data);
+    });
   return {
     async write(data) {
       if (!(await send(data))) throw new Error('Electron TCP print write failed');
