@@ -4,11 +4,13 @@ import { expect, it, vi } from 'vitest';
 import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
 import { getLocalDb } from '@/db';
 import type { CartLine, PartnerPricing } from '@/lib/cart/records';
+import type { CompletedSale } from '@/lib/checkout/checkout-sale';
 import { forgetCharge, keepCharge } from '@/services/sales/online-payments/kept-attempts';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { EMPTY_CART, useCartStore } from '@/stores/cart/cart-store';
 import { TINY } from '../../../../server/testing';
+import { useReceiptActions } from './use-receipt-actions';
 import { useRegisterSaleFlow } from './use-register-sale-flow';
 
 vi.mock('expo-router', () => ({
@@ -83,4 +85,16 @@ it('refuses an order under its partner’s minimum before any money is counted',
   await forgetCharge({ ...charge, at: '' });
   await setBlocked(0);
   await opens();
+});
+
+it('sets up a printer only beside the receipt that was to be printed', async () => {
+  vi.stubGlobal('__ELECTRON__', true);
+  const sale = { id: 'sale', items: [] } as unknown as CompletedSale;
+  const { result, rerender } = renderHook(useReceiptActions, { initialProps: sale as CompletedSale | null });
+  await act(() => result.current.handlePrintReceipt());
+  expect(result.current.showPrinterSetup).toBe(true);
+  rerender(null);
+  expect(result.current.showPrinterSetup).toBe(false);
+  rerender({ ...sale, id: 'next' });
+  expect(result.current.showPrinterSetup).toBe(false);
 });

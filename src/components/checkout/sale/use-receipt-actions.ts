@@ -22,7 +22,9 @@ export function useReceiptActions(sale: CompletedSale | null) {
   const fiscal = useFiscalPrintArtifact(sale);
   // Of the sale, so that a slow printer holds up no later receipt.
   const [printingId, setPrintingId] = useState<string | null>(null);
-  const [showPrinterSetup, setShowPrinterSetup] = useState(false);
+  // Likewise: the person may have gone on to the next customer before the printer was missed.
+  const [setupId, setSetupId] = useState<string | null>(null);
+  const setShowPrinterSetup = (isShown: boolean) => setSetupId(isShown && sale ? sale.id : null);
 
   async function deliver(verb: 'print' | 'share', action: (delivery: Delivery, job: ReceiptJob) => Promise<void>) {
     if (!sale) return showAlert('Error', `No transaction to ${verb}`);
@@ -53,7 +55,7 @@ export function useReceiptActions(sale: CompletedSale | null) {
 
   return {
     isPrinting: sale !== null && printingId === sale.id,
-    showPrinterSetup,
+    showPrinterSetup: sale !== null && setupId === sale.id,
     setShowPrinterSetup,
     handlePrintReceipt() {
       // The customer waits for change, and the slip may wait for its stamp.
