@@ -47,6 +47,8 @@ test.describe('at a counter', () => {
     await expect(total(till)).toContainText('162.00');
     await scan(till, SUGAR.barcode, 20, 200);
     await expect(total(till)).toContainText('180.00');
+    await scan(till, SUGAR.barcode, 20, 0, 'Tab');
+    await expect(total(till)).toContainText('198.00');
     await till.keyboard.press('Enter');
     await expect(paymentSheet(till)).toBeVisible();
   });
@@ -214,9 +216,11 @@ test.describe('at a counter', () => {
     await button(till, 'Lock').click();
     await expect(locked(till)).toBeVisible();
     // Three wrong ones would shut the cashier out.
-    for (const gapMs of [20, 60, 75]) {
-      await scan(till, SUGAR.barcode, gapMs);
-      await expect(till.getByRole('img', { name: '0 of 6 digits entered' })).toBeVisible();
+    for (const end of ['', 'Tab', 'Enter']) {
+      for (const gapMs of [20, 60, 75]) {
+        await scan(till, SUGAR.barcode, gapMs, 0, end);
+        await expect(till.getByRole('img', { name: '0 of 6 digits entered' })).toBeVisible();
+      }
     }
     await unlock(till, TINY.cashier);
     // The passcode's digits don't belong to a code that follows at once.

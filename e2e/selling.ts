@@ -39,12 +39,12 @@ export const receipt = (page: Page): Locator => page.getByRole('dialog', { name:
 export const addToCart = (page: Page, product: { name: string }) => button(page, `Add ${product.name}`).click();
 
 /** As a counter's scanner types it, which may falter in the middle. The events name their own times: a machine may be busy. */
-export async function scan(page: Page, code: string, gapMs = 20, pauseMs = 0): Promise<void> {
+export async function scan(page: Page, code: string, gapMs = 20, pauseMs = 0, end = 'Enter'): Promise<void> {
   const keyboard = await page.context().newCDPSession(page);
   const began = Date.now() / 1000;
-  for (const [at, key] of [...code, 'Enter'].entries()) {
+  for (const [at, key] of [...code, ...(end ? [end] : [])].entries()) {
     const timestamp = began + (at * gapMs + (at < code.length / 2 ? 0 : pauseMs)) / 1000;
-    const text = key === 'Enter' ? '\r' : key;
+    const text = { Enter: '\r', Tab: '' }[key] ?? key;
     await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp });
     await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key, timestamp });
   }

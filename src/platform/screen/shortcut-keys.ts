@@ -31,6 +31,11 @@ const TYPING_GAP_MS = 1000;
 
 const NEXT_KEY_MS = 16;
 
+/** Not every scanner ends its codes. A passcode has no more digits. */
+const LONGEST_PASSCODE = 6;
+/** People leave a field by Tab, and type a short word as quickly as a scanner. */
+const SHORTEST_CODE_BEFORE_TAB = 8;
+
 export function shouldIgnoreShortcutTarget(target: unknown, { allowInEditable = false } = {}): boolean {
   if (allowInEditable || typeof HTMLElement === 'undefined' || !(target instanceof HTMLElement)) return false;
   return (
@@ -58,12 +63,18 @@ let burst: { text: string; began: number; at: number; fields: Map<Field, string>
 /** When the last key was heard of, which is later than it was pressed while the page is busy. */
 let lastKeyAt = Number.NEGATIVE_INFINITY;
 let lastScanAt = Number.NEGATIVE_INFINITY;
-/** By the event's own time: when a code's Enter was pressed. */
+/** By the event's own time: when the key was pressed that ended a code. */
 let codeEndedAt = Number.NEGATIVE_INFINITY;
 
 function take(event: KeyboardEvent): void {
   event.preventDefault();
   event.stopImmediatePropagation();
+}
+
+function replay(target: Element | null, key: string): void {
+  isReplaying = true;
+  target?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  isReplaying = false;
 }
 
 /** The key that was held back began a code or a word: it is typed after all, ahead of the one that shows this. */
@@ -73,9 +84,7 @@ function typeHeldKey(next: KeyboardEvent): void {
   held = null;
   givenUp = { run, at: next.timeStamp };
   clearTimeout(timer);
-  isReplaying = true;
-  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
-  isReplaying = false;
+  replay(document.activeElement, key);
   if (document.activeElement instanceof HTMLInputElement) document.execCommand('insertText', false, key);
 }
 
@@ -134,7 +143,14 @@ const mayHoldCode = (field: Field): boolean =>
   !['number', 'tel', 'email', 'password'].includes(field.type) &&
   !['numeric', 'decimal', 'tel', 'email', 'none'].includes(field.inputMode);
 
-/** Gives the code when this is the Enter with which a scanner ends it. */
+function isEnd({ key, timeStamp }: KeyboardEvent, { text, began }: NonNullable<typeof burst>): boolean {
+  if (key === 'Enter') return text.length >= SHORTEST_CODE;
+  // A person's telephone number may only begin as quickly.
+  const isQuickThroughout = timeStamp - began < SCAN_GAP_MS * text.length;
+  return key === 'Tab' && text.length >= SHORTEST_CODE_BEFORE_TAB && isQuickThroughout;
+}
+
+/** Gives the code when this is the Enter or Tab with which a scanner ends it. */
 function scannedBy(event: KeyboardEvent): typeof burst {
   const pause = burst ? event.timeStamp - burst.at : Number.POSITIVE_INFINITY;
   const isQuick = pause < SCAN_GAP_MS;
@@ -150,7 +166,7 @@ function scannedBy(event: KeyboardEvent): typeof burst {
   }
   const ended = burst;
   if (event.key !== 'Shift') burst = null;
-  return event.key === 'Enter' && isQuick && ended && ended.text.length >= SHORTEST_CODE ? ended : null;
+  return isQuick && ended && isEnd(event, ended) ? ended : null;
 }
 
 /** As if it had never been typed into. The setter of the element's class is the one that the screen hears of. */
@@ -164,17 +180,24 @@ const isInDialog = () => document.querySelector(DIALOG) !== null;
 /** For a code that was held back: to whoever would get it if it were scanned now. */
 export const passScanOn = (code: string): void => findTaker(isInDialog())?.take(code);
 
-/** True when the code was taken out of the keyboard's way: its Enter then presses and submits nothing. */
+/** True when the code was taken out of the keyboard's way: the key that ended it then does nothing else. */
 function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullable<typeof burst>): boolean {
   const taker = findTaker(isInDialog());
+  // Where people sign in, a password manager types as quickly, and goes on by Tab.
+  if (event.key === 'Tab' && !taker && !isInDialog()) return false;
   const field = fieldOf(event);
   // A screen that opened meanwhile has put the focus into its search, which then lacks the beginning of the code. Or it
   // is typed on to what stood there.
   const isCodeAlone = field?.value === text;
   const isWanted = isWantedFromWords(taker, isInDialog(), isCodeAlone);
-  if (field && mayHoldCode(field) && !isWanted) return false;
+  if (field && mayHoldCode(field) && !isWanted) {
+    // A search begins by Enter alone.
+    if (event.key !== 'Tab' || field.getAttribute('role') !== 'searchbox') return false;
+    take(event);
+    replay(field, 'Enter');
+    return true;
+  }
   take(event);
-  lastScanAt = performance.now();
   for (const [typedInto, before] of fields) putBack(typedInto, before);
   if (fields.size > 0) for (const putBackRest of undo) putBackRest();
   // The code came right behind a key that was held back, and made it look like a word that was typed into the search.
@@ -200,7 +223,10 @@ function onKeyDown(event: KeyboardEvent): void {
     take(event);
     return;
   }
-  if (scanned) codeEndedAt = event.timeStamp;
+  if (scanned) {
+    codeEndedAt = event.timeStamp;
+    lastScanAt = performance.now();
+  }
   if (scanned && takeScan(event, scanned)) return;
   if (event.key === 'Tab' || event.key?.startsWith('Arrow')) walksByKeyboard = true;
   const isScanned = isCharacter(event) && event.timeStamp - lastCharacterAt < SCAN_GAP_MS;
@@ -241,8 +267,10 @@ export function bindScan(scan: ScanBinding): () => void {
 /** Once no key has come for a moment: whether the last ones were typed by a person, and are no scan. */
 export async function typedByHand(): Promise<boolean> {
   const began = performance.now();
+  // The last digit was a button of the screen's own pad, whatever was scanned before.
+  if (began - lastKeyAt > SCAN_GAP_MS) return true;
   while (performance.now() - lastKeyAt < SCAN_GAP_MS) await new Promise((resolve) => setTimeout(resolve, 20));
-  const isTyped = lastScanAt < began;
+  const isTyped = lastScanAt < began && (burst?.text.length ?? 0) <= LONGEST_PASSCODE;
   // A scanner that falters would go on with them.
   if (isTyped) burst = null;
   return isTyped;
