@@ -59,7 +59,15 @@ let isListening = false;
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /** Characters that came as quickly as a scanner's, and what stood in the fields into which they went. */
-let burst: { text: string; began: number; at: number; fields: Map<Field, string>; undo: (() => void)[] } | null = null;
+let burst: {
+  text: string;
+  /** Of the keys that have one, whatever the keyboard made of it. */
+  digits: string;
+  began: number;
+  at: number;
+  fields: Map<Field, string>;
+  undo: (() => void)[];
+} | null = null;
 /** When the last key was heard of, which is later than it was pressed while the page is busy. */
 let lastKeyAt = Number.NEGATIVE_INFINITY;
 let lastScanAt = Number.NEGATIVE_INFINITY;
@@ -111,8 +119,11 @@ function bindingFor(event: KeyboardEvent, dialog: Element | undefined): KeyBindi
   });
 }
 
+const digitOfKey = ({ code, shiftKey }: KeyboardEvent): string =>
+  shiftKey ? '' : (/^Digit(\d)$/.exec(code)?.[1] ?? '');
+
 const isCharacter = (event: KeyboardEvent) =>
-  /^[\p{L}\d]$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+  isTyped(event) && (/^[\p{L}\d]$/u.test(event.key) || digitOfKey(event) !== '');
 
 function runBinding(event: KeyboardEvent): void {
   const dialog = [...document.querySelectorAll(DIALOG)].at(-1);
@@ -143,6 +154,9 @@ const mayHoldCode = (field: Field): boolean =>
   !['number', 'tel', 'email', 'password'].includes(field.type) &&
   !['numeric', 'decimal', 'tel', 'email', 'none'].includes(field.inputMode);
 
+/** A scanner that takes a French keyboard for an English one types signs for digits. */
+const codeOf = ({ text, digits }: NonNullable<typeof burst>): string => (digits.length === text.length ? digits : text);
+
 function isEnd({ key, timeStamp }: KeyboardEvent, { text, began }: NonNullable<typeof burst>): boolean {
   if (key === 'Enter') return text.length >= SHORTEST_CODE;
   // A person's telephone number may only begin as quickly.
@@ -155,13 +169,19 @@ function scannedBy(event: KeyboardEvent): typeof burst {
   const pause = burst ? event.timeStamp - burst.at : Number.POSITIVE_INFINITY;
   const isQuick = pause < SCAN_GAP_MS;
   if (isTyped(event) && !event.repeat) {
-    if (!burst || !goesOn(burst.text, pause)) {
-      burst = { text: '', began: event.timeStamp, at: 0, fields: new Map(), undo: beginScan() };
+    if (!burst || !goesOn(codeOf(burst), pause)) {
+      burst = { text: '', digits: '', began: event.timeStamp, at: 0, fields: new Map(), undo: beginScan() };
     }
     const field = fieldOf(event);
     if (field && !burst.fields.has(field)) burst.fields.set(field, field.value);
     burst.text += event.key;
+    burst.digits += digitOfKey(event);
     burst.at = event.timeStamp;
+    return null;
+  }
+  // Ctrl and a sign stand between the parts of a medicine's code.
+  if (event.ctrlKey && event.key !== 'Enter') {
+    if (burst && isQuick) burst.at = event.timeStamp;
     return null;
   }
   const ended = burst;
@@ -181,7 +201,9 @@ const isInDialog = () => document.querySelector(DIALOG) !== null;
 export const passScanOn = (code: string): void => findTaker(isInDialog())?.take(code);
 
 /** True when the code was taken out of the keyboard's way: the key that ended it then does nothing else. */
-function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullable<typeof burst>): boolean {
+function takeScan(event: KeyboardEvent, scanned: NonNullable<typeof burst>): boolean {
+  const { text, began, fields, undo } = scanned;
+  const code = codeOf(scanned);
   const taker = findTaker(isInDialog());
   // Where people sign in, a password manager types as quickly, and goes on by Tab.
   if (event.key === 'Tab' && !taker && !isInDialog()) return false;
@@ -191,6 +213,7 @@ function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullab
   const isCodeAlone = field?.value === text;
   const isWanted = isWantedFromWords(taker, isInDialog(), isCodeAlone);
   if (field && mayHoldCode(field) && !isWanted) {
+    if (code !== text) putBack(field, field.value.replace(text, code));
     // A search begins by Enter alone.
     if (event.key !== 'Tab' || field.getAttribute('role') !== 'searchbox') return false;
     take(event);
@@ -205,7 +228,7 @@ function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullab
     field?.blur();
     givenUp.run();
   }
-  taker?.take(text);
+  taker?.take(code);
   return true;
 }
 
