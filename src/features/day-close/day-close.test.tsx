@@ -5,6 +5,7 @@ import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import { newId } from '@/lib/ids';
 import { tillBusinessRange } from '@/lib/reports/business-range';
 import { buildDayCloseHtml } from '@/lib/reports/day-close/print';
+import { printHtmlDocument } from '@/services/documents/print-html';
 import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
 import { type DayClose, loadDayClose } from '@/services/reports/day-close';
 import { loadMoneyIn } from '@/services/reports/money-in';
@@ -18,6 +19,10 @@ import { useDayCloseOutputs } from './use-day-close-outputs';
 const files = vi.hoisted((): { fileName: string; content: string }[] => []);
 vi.mock('@/platform/files/export-file', () => ({
   exportTextFile: async (file: (typeof files)[number]) => void files.push(file),
+}));
+vi.mock('@/services/documents/print-html', async (load) => ({
+  ...(await load<object>()),
+  printHtmlDocument: vi.fn(async () => ({ ok: true })),
 }));
 
 const { storeId, walkInId, cashier } = TINY;
@@ -81,4 +86,17 @@ it('says in its file, as on its page, what each figure counts and leaves out', a
   const { container } = render(<DayCloseSheets day={day} money={money} average={String} />);
   for (const said of [/before tax/, /ordered and not supplied/, /of what wasn’t supplied/, /without debts paid/])
     expect(content).toContain(within(container).getByText(said).textContent);
+});
+
+it('is printed by whoever may see it, and saved as a file only by whoever may export', async () => {
+  const denyExport = vi.fn();
+  const gate = { ...GATE, canExport: false, denyExport } as unknown as TillReportGate;
+  const day = await loadDayClose(storeId, { preset: 'today' });
+  const { result } = renderHook(() => useDayCloseOutputs(gate, day));
+  const press = (entry: string) => result.current.exportMenu?.items.find(({ label }) => label === entry)?.onPress?.();
+  press('Print (A4)');
+  await vi.waitFor(() => expect(printHtmlDocument).toHaveBeenCalled());
+  expect(denyExport).not.toHaveBeenCalled();
+  press('Download CSV');
+  expect(denyExport).toHaveBeenCalled();
 });

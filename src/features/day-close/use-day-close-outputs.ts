@@ -1,4 +1,4 @@
-import { useDocumentPrint } from '@/components/documents';
+import { documentPrintMenuItem, useDocumentPrint } from '@/components/documents';
 import { useReportExport } from '@/components/report/frame';
 import type { PageHeaderAction, PageHeaderExportMenu } from '@/components/report/page-header-actions';
 import type { TillReportGate } from '@/components/report/use-till-report-gate';
@@ -42,6 +42,9 @@ export function useDayCloseOutputs(
       : null,
   );
   if (!menu) return { actions: [] };
+  // Whoever may see a day close may print it. The menu's own entry asks for the right to export.
+  const onA4 = documentPrintMenuItem({ title: DAY_CLOSE_TITLE, html });
+  const files = menu.items.filter(({ key }) => key !== onA4.key);
   const onReceipt = {
     key: 'print-receipt',
     label: 'Print (receipt)',
@@ -59,7 +62,7 @@ export function useDayCloseOutputs(
         onPress: () => void printer.print(),
       },
     ],
-    exportMenu: { ...menu, items: [...menu.items, onReceipt] },
+    exportMenu: { ...menu, items: [...files, onA4, onReceipt] },
   };
 }
 
