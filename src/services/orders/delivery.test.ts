@@ -13,6 +13,9 @@ import { markOrderDelivered, writeSaleTransition } from './stages';
 const { storeId, customerId, cashier } = TINY;
 const server = withOpenTill();
 const [DAY, LATER_DAY] = ['2027-01-05T12:00:00.000Z', '2027-01-09T12:00:00.000Z'];
+// A person picks a day of the device's own calendar.
+const PICKED_DAY = new Date(2027, 0, 7);
+const PICKED_NOON = new Date(2027, 0, 7, 12).toISOString();
 
 /** An online order of 40.00 with a fee of 5.00 for the shop, as server and till know it. */
 async function openOnlineOrder(stage: string): Promise<string> {
@@ -75,12 +78,7 @@ it.each(['placed', 'shipped'])(
 
 it.each([
   ['fee', 'sales', (id: string) => saveDeliveryFee(id, 600), { shipping_cents: 700 }],
-  [
-    'day',
-    'orders',
-    (id: string) => confirmDeliveryDate(id, new Date('2027-01-07')),
-    { expected_delivery_at: LATER_DAY },
-  ],
+  ['day', 'orders', (id: string) => confirmDeliveryDate(id, PICKED_DAY), { expected_delivery_at: LATER_DAY }],
 ])('asks once about the %s of an online order that two people have set', async (_what, entity_type, set, others) => {
   const saleId = await openOnlineOrder('placed');
   await set(saleId);
@@ -95,13 +93,13 @@ it.each([
 
 it('takes the day on which an online order leaves, also where a colleague has changed something else in it', async () => {
   const saleId = await openOnlineOrder('packed');
-  await confirmDeliveryDate(saleId, new Date('2027-01-07'));
+  await confirmDeliveryDate(saleId, PICKED_DAY);
   const { store } = server();
   for (const department_name of ['Kitchen', 'Bar'])
     store.change({}, (write) => write.put('orders', { id: saleId, department_name }));
   await runSyncCycle('manual');
   expect(await readAsked()).toEqual([]);
-  expect(store.get('orders', saleId)?.expected_delivery_at).toBe('2027-01-07T12:00:00.000Z');
+  expect(store.get('orders', saleId)?.expected_delivery_at).toBe(PICKED_NOON);
 });
 
 const markFee = (saleId: string) => saveDeliverySettlement(saleId, 'store_collect', { markCollected: true });
@@ -110,11 +108,11 @@ const moveTo = (stage: FulfillmentStage) => (saleId: string) =>
 
 it('sends the day that a till has set, also where its fee is marked before the next sync', async () => {
   const saleId = await openOnlineOrder('packed');
-  await confirmDeliveryDate(saleId, new Date('2027-01-07'));
+  await confirmDeliveryDate(saleId, PICKED_DAY);
   await markFee(saleId);
   await runSyncCycle('manual');
   expect(await readAsked()).toEqual([]);
-  expect(server().store.get('orders', saleId)?.expected_delivery_at).toBe('2027-01-07T12:00:00.000Z');
+  expect(server().store.get('orders', saleId)?.expected_delivery_at).toBe(PICKED_NOON);
 });
 
 describe.each([1, 2])('the new day of an online order that the office has changed %i times', (times) => {
