@@ -12,6 +12,13 @@ async function updatesOfBuild(settings: Record<string, string>) {
   return (await import('../app.config')).default.updates;
 }
 
+/** What a plugin makes of a file in the generated Android project. */
+async function rewritten(plugin: string, file: string, contents: string): Promise<string> {
+  const { mods } = createRequire(import.meta.url)(`../plugins/${plugin}.cjs`)({});
+  const modRequest = { nextMod: (config: unknown) => config };
+  return (await mods.android[file]({ modRequest, modResults: { contents } })).modResults.contents;
+}
+
 const SERVER = { VESK_UPDATES_URL: 'https://updates.vesk.example' };
 
 it('builds no application that would run an unsigned bundle', async () => {
@@ -32,19 +39,21 @@ it.each([
   expect((await import('@/lib/diagnostics/version-info')).getUpdateChannel()).toBe(channel);
 });
 
-it('tells Android that devices nearby say nothing about where the phone is, or only who gives that away finds any', async () => {
+it.each([
+  [
+    'devices nearby say nothing about where the phone is, or only who gives that away finds any',
+    /"android.permission.BLUETOOTH_SCAN","android:usesPermissionFlags":"neverForLocation"/,
+  ],
+  ['a scanner that connects leaves the page open', /"android:configChanges":"[^"]*\|navigation"/],
+])('tells Android that %s', async (_what, line) => {
   const { stdout } = await promisify(execFile)(...tool('expo', 'config', '--type', 'introspect', '--json'));
-  const [permission] = /"android:name":"android.permission.BLUETOOTH_SCAN"[^}]*/.exec(stdout) ?? [];
-  expect(permission).toContain('"android:usesPermissionFlags":"neverForLocation"');
+  expect(stdout).toMatch(line);
 });
 
 it('signs packages with the key that is named, also in a project that was written before', async () => {
-  const withReleaseKey = createRequire(import.meta.url)('../plugins/with-release-key.cjs');
-  const write = async (contents: string, key: string) => {
+  const write = (contents: string, key: string) => {
     vi.stubEnv('VESK_ANDROID_KEY_FILE', key);
-    const { appBuildGradle } = withReleaseKey({}).mods.android;
-    const modRequest = { nextMod: (config: unknown) => config };
-    return (await appBuildGradle({ modRequest, modResults: { contents } })).modResults.contents;
+    return rewritten('with-release-key', 'appBuildGradle', contents);
   };
   const signed = await write('android {}\n', 'till.p12');
   expect(signed).toMatch(/^apply from: '..\/..\/plugins\/release-key.gradle'$/m);
