@@ -91,6 +91,7 @@ const config: ExpoConfig = {
     './plugins/with-open-page.cjs',
     './plugins/with-plain-http.cjs',
     './plugins/with-release-key.cjs',
+    './plugins/with-steady-build.cjs',
     './plugins/with-trial-notice.cjs',
   ],
   experiments: { reactCompiler: true },

@@ -60,3 +60,9 @@ it('signs packages with the key that is named, also in a project that was writte
   expect(await write(signed, 'till.p12')).toBe(signed);
   expect(await write(signed, '')).toBe('android {}\n');
 });
+
+it('gives Gradle the version that it would ask every repository for, also in a project that was written before', async () => {
+  const steady = await rewritten('with-steady-build', 'projectBuildGradle', 'allprojects {}\n');
+  expect(steady).toMatch(/^apply from: '..\/plugins\/steady-build.gradle'$/m);
+  expect(await rewritten('with-steady-build', 'projectBuildGradle', steady)).toBe(steady);
+});
