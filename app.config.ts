@@ -88,6 +88,7 @@ const config: ExpoConfig = {
     ],
     // A till without Bluetooth can still sell, and print over the network. BLUETOOTH_SCAN comes from here, with its flag.
     ['react-native-ble-manager', { isBleRequired: false, neverForLocation: true }],
+    './plugins/with-ending-sockets.cjs',
     './plugins/with-open-page.cjs',
     './plugins/with-plain-http.cjs',
     './plugins/with-release-key.cjs',

@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { promisify } from 'node:util';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -65,4 +66,13 @@ it('gives Gradle the version that it would ask every repository for, also in a p
   const steady = await rewritten('with-steady-build', 'projectBuildGradle', 'allprojects {}\n');
   expect(steady).toMatch(/^apply from: '..\/plugins\/steady-build.gradle'$/m);
   expect(await rewritten('with-steady-build', 'projectBuildGradle', steady)).toBe(steady);
+});
+
+it('has the threads of a socket end also in the installed version of its library, and changes it once', () => {
+  const { withEndingThreads } = createRequire(import.meta.url)('../plugins/with-ending-sockets.cjs');
+  const library = 'node_modules/react-native-tcp-socket/android/src/main/java/com/asterinet/react/tcpsocket';
+  const changed = withEndingThreads(readFileSync(`${library}/TcpSocketClient.java`, 'utf8'));
+  expect(changed).not.toContain('= Executors.');
+  expect(withEndingThreads(changed)).toBe(changed);
+  expect(() => withEndingThreads('class TcpSocketClient {}')).toThrow('this version of react-native-tcp-socket');
 });
