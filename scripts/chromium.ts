@@ -4,7 +4,15 @@ import { delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
 
-/** The browser for the browser tests: `CHROMIUM_PATH`, else the first known name on PATH. */
+/** Where Windows and macOS install Chrome: neither puts it on PATH. */
+const USUAL_PLACES = [
+  ...['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map((name) =>
+    join(process.env[name] ?? '', 'Google/Chrome/Application/chrome.exe'),
+  ),
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+];
+
+/** The browser for the browser tests: `CHROMIUM_PATH`, else the first known name on PATH, else Chrome. */
 export function findChromium(): string | null {
   if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH;
   for (const folder of (process.env.PATH ?? '').split(delimiter)) {
@@ -13,13 +21,13 @@ export function findChromium(): string | null {
       if (existsSync(path)) return path;
     }
   }
-  return null;
+  return USUAL_PLACES.find((path) => existsSync(path)) ?? null;
 }
 
 /** Whatever needs the browser asks here first: it is found, or installed, or the person is told what to do. */
 export function hasChromium(): boolean {
   const isThere = (findChromium() ?? installChromium()) !== null;
-  if (!isThere) console.error('No Chromium on PATH: install one or set CHROMIUM_PATH.');
+  if (!isThere) console.error('No Chromium and no Chrome found: install one or set CHROMIUM_PATH.');
   return isThere;
 }
 
