@@ -187,7 +187,10 @@ const asKept = ({ table, key, row }: StoredChange) => [table, key, JSON.stringif
 function syncFolder(folder: string): void {
   try {
     const handle = openSync(folder, 'r');
-    fsyncSync(handle);
-    closeSync(handle);
+    try {
+      fsyncSync(handle);
+    } finally {
+      closeSync(handle);
+    }
   } catch {}
 }
