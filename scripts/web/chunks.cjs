@@ -11,7 +11,7 @@ const IMPORT_ON_DEMAND = require.resolve('./import-on-demand.cjs');
  * the first screen needs, and every other screen names the files to load before it opens.
  */
 exports.withWebChunks = (config, { firstScreen }) => {
-  const isFirst = (path) => firstScreen.some((route) => path.endsWith(`/${route}`));
+  const isFirst = (path) => firstScreen.some((route) => withSlashes(path).endsWith(`/${route}`));
   const serializeAsBefore = serializer.graphToSerialAssetsAsync;
   serializer.graphToSerialAssetsAsync = async (metro, settings, entryFile, preModules, graph, options) => {
     const result = await serializeAsBefore(metro, settings, entryFile, preModules, graph, options);
@@ -90,7 +90,10 @@ function cutIntoChunks(entryFile, preModules, graph, options, isFirst) {
   return chunks;
 }
 
-const isLibrary = ({ path }) => path.includes('/node_modules/');
+/** Windows writes paths with backslashes. */
+const withSlashes = (path) => path.replaceAll('\\', '/');
+
+const isLibrary = ({ path }) => withSlashes(path).includes('/node_modules/');
 
 /** Libraries first: their file then stays the same from release to release, and is not fetched again. */
 function numberModules(graph, options) {
