@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join, relative } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { tool } from './tool';
 import { finishRelease } from './web/release';
@@ -90,8 +91,20 @@ export async function buildWeb(): Promise<void> {
     code.map((path) => readFileSync(path, 'utf8')),
   );
   writeFileSync(join(next, STAMP), wanted);
-  rmSync(WEB_FOLDER, { recursive: true, force: true });
-  renameSync(next, WEB_FOLDER);
+  await putInPlace(next);
+}
+
+/** On Windows a virus scanner holds new files open for a while, and their folder can't be renamed meanwhile. */
+async function putInPlace(next: string): Promise<void> {
+  for (let triesLeft = 20; ; triesLeft--) {
+    try {
+      rmSync(WEB_FOLDER, { recursive: true, force: true });
+      return renameSync(next, WEB_FOLDER);
+    } catch (error) {
+      if (triesLeft === 0) throw error;
+      await setTimeout(500);
+    }
+  }
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
