@@ -174,14 +174,21 @@ describe('realtime', () => {
   });
 });
 
-it('gives a phone on the network the pictures that the shop’s computer kept', async () => {
-  const server = await kept(startTestServer());
-  const { session } = await signIn(server, TINY.cashier);
-  const logo = '/media/uploads/logo.png';
-  server.store.change({}, (write) => write.put('stores', { id: TINY.storeId, logo_url: `${server.url}${logo}` }));
-  const headers = { authorization: `Bearer ${session.token}`, host: '192.168.1.20:3001' };
-  // `fetch` lets nobody choose the host.
-  const asking = get(`${server.url}/stores/${TINY.storeId}`, { headers });
-  const [answer] = await once(asking, 'response');
-  expect(await json(answer)).toMatchObject({ logo_url: `http://192.168.1.20:3001${logo}` });
-});
+it.each([
+  ['a phone on the network', 'http://192.168.1.20:3001', { host: '192.168.1.20:3001' }],
+  ['who comes through a proxy', 'https://api.example', { host: 'api.example', 'x-forwarded-proto': 'https' }],
+])(
+  'gives %s addresses that work there, also of pictures that the shop’s computer kept',
+  async (_who, address, sent) => {
+    const server = await kept(startTestServer());
+    const { session } = await signIn(server, TINY.cashier);
+    const logo = '/media/uploads/logo.png';
+    server.store.change({}, (write) => write.put('stores', { id: TINY.storeId, logo_url: `${server.url}${logo}` }));
+    const headers = { authorization: `Bearer ${session.token}`, ...sent };
+    // `fetch` lets nobody choose the host.
+    const asking = get(`${server.url}/stores/${TINY.storeId}`, { headers });
+    const [answer] = await once(asking, 'response');
+    const expected = { logo_url: address + logo, storefront_url: expect.stringContaining(`${address}/`) };
+    expect(await json(answer)).toMatchObject(expected);
+  },
+);

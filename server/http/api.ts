@@ -6,6 +6,7 @@ import { badRequest, HttpError } from './errors';
 import type { Faults } from './faults';
 import { asInput, defuse, type Input } from './input';
 import type { Answer } from './once';
+import { ownAddress } from './own-address';
 import { printError } from './print';
 import type { CallSize, Method, Router } from './router';
 
@@ -184,10 +185,12 @@ const OWN_PICTURE = /http:\/\/(?:localhost|127\.0\.0\.1):(\d+)(?=\/media\/)/g;
 const LOOPBACK = /^(localhost|127\.0\.0\.1)(:|$)/;
 
 /** A picture that came from this very machine is kept under a name that means another machine to a phone. */
-function withReachablePictures(text: string, { headers, socket }: IncomingMessage): string {
-  const { host = '' } = headers;
+function withReachablePictures(text: string, request: IncomingMessage): string {
+  const { host = '' } = request.headers;
   if (LOOPBACK.test(host) || !/^[\w.:[\]-]+$/.test(host)) return text;
-  return text.replace(OWN_PICTURE, (address, port) => (Number(port) === socket.localPort ? `http://${host}` : address));
+  return text.replace(OWN_PICTURE, (address, port) =>
+    Number(port) === request.socket.localPort ? ownAddress(request) : address,
+  );
 }
 
 /** The web application of the development server lives on another port. Nothing here goes by cookies. */

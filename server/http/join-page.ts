@@ -1,10 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { ownAddress } from './own-address';
 
 /** Named like a file, so that the installed application's service worker leaves it to the network. */
 const PATH = '/marketplace/join.html';
 
 export const joinPageUrl = (request: IncomingMessage, token: string): string =>
-  `http://${request.headers.host}${PATH}?invite=${token}`;
+  `${ownAddress(request)}${PATH}?invite=${token}`;
 
 const PAGE = `<!doctype html>
 <html lang="en">

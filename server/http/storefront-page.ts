@@ -1,12 +1,13 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { StoreRow } from '../data/rows';
+import { ownAddress } from './own-address';
 
 /** Named like a file, so that the installed application's service worker leaves it to the network. */
 const PATH = '/marketplace/store.html';
 
 /** Where shoppers would find the outlet. The marketplace itself is no part of this server. */
 export const storefrontUrl = (request: IncomingMessage, outlet: StoreRow): string =>
-  `http://${request.headers.host}${PATH}?store=${encodeURIComponent(outlet.store_code)}`;
+  `${ownAddress(request)}${PATH}?store=${encodeURIComponent(outlet.store_code)}`;
 
 const PAGE = `<!doctype html>
 <html lang="en">

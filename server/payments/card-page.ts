@@ -1,10 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { ownAddress } from '../http/own-address';
 
 /** Named like a file, so that the installed application's service worker leaves it to the network. */
 const PATH = '/provider/card.html';
 
 export const cardPageUrl = (request: IncomingMessage, reference: string): string =>
-  `http://${request.headers.host}${PATH}?reference=${reference}`;
+  `${ownAddress(request)}${PATH}?reference=${reference}`;
 
 const PAGE = `<!doctype html>
 <html lang="en">

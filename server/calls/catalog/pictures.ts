@@ -3,13 +3,13 @@ import { atNamedOutlet, atProduct } from '../../auth/access';
 import { addImage } from '../../books/catalog/images';
 import { badRequest, conflict, HttpError } from '../../http/errors';
 import { optionalFlag, optionalText, requiredText, textList } from '../../http/input';
+import { ownAddress } from '../../http/own-address';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 
 const MOST_BYTES = 8 * 1024 * 1024;
 
-/** Under the name by which the caller reached this server. */
-export const addressOf = ({ request }: Call, path: string) => `http://${request.headers.host}${path}`;
+export const addressOf = ({ request }: Call, path: string) => ownAddress(request) + path;
 
 export function fileFrom(base64: string): Buffer {
   const content = Buffer.from(base64, 'base64');
