@@ -33,6 +33,8 @@ export async function answerApi(
   if (!URL.canParse(address)) throw badRequest('This is no address.');
   const url = new URL(address);
   if (request.method === 'OPTIONS') return void response.writeHead(204).end();
+  // Some callers would take "No such call" for final.
+  if (routes.isStarting) return sendJson(response, 503, { error: 'The server is starting.', code: 'starting' });
 
   const fault = faults.take(url.pathname);
   if (fault?.kind === 'no-answer') return void request.socket.destroy();

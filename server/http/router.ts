@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import { extname } from 'node:path';
 import { type HttpError, unauthorized } from './errors';
 import type { Input } from './input';
 import { OnceOnly } from './once';
@@ -70,8 +71,14 @@ export class Router {
     return { handler: (call) => this.around(() => handler(call)), params, large };
   }
 
-  /** Whether any call begins like this path. */
+  /** The server listens before it has read its data, and only then has calls. */
+  get isStarting(): boolean {
+    return this.routes.length === 0;
+  }
+
+  /** Whether any call begins like this path. While it starts, whatever isn't named like a file may. */
   hasFamily(path: string): boolean {
+    if (this.isStarting) return extname(path) === '';
     const family = path.split('/')[1];
     return this.routes.some((route) => route.parts[0] === family);
   }

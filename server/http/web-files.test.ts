@@ -1,10 +1,16 @@
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { request } from 'node:http';
+import { createServer, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { seedTiny } from '../fixtures/tiny';
 import { type RunningServer, startServer } from '../start-server';
+import { Faults } from './faults';
+import { answerRequest } from './http-handler';
+import { Router } from './router';
+import { WebFiles } from './web-files';
 
 const folder = mkdtempSync(join(tmpdir(), 'web-'));
 const HASHED = '_expo/static/js/web/index-0123456789abcdef0123456789abcdef.js';
@@ -66,4 +72,18 @@ it('sends code compressed to whoever can read it', async () => {
   const answer = await fetch(`${server.url}/${HASHED}`, { headers });
   expect(answer.headers.get('content-encoding')).toBe('br');
   expect(await answer.text()).toBe('1');
+});
+
+it('asks callers to come back while it still reads its data, and gives the application already', async () => {
+  const site = { routes: new Router(), faults: new Faults(), web: new WebFiles(join(folder, 'dist')) };
+  const starting = createServer((asked, answer) => answerRequest(asked, answer, site)).listen(0, '127.0.0.1');
+  await once(starting, 'listening');
+  const { port } = starting.address() as AddressInfo;
+  const statusOf = async (path: string, options = {}) =>
+    (await fetch(`http://127.0.0.1:${port}${path}`, options)).status;
+  expect(await statusOf('/healthz')).toBe(503);
+  expect(await statusOf('/sync/push', { method: 'POST', body: 'x'.repeat(100_000) })).toBe(503);
+  expect(await statusOf('/home', { headers: { accept: PAGE } })).toBe(200);
+  expect(await statusOf(`/${HASHED}`)).toBe(200);
+  starting.close();
 });
