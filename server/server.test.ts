@@ -183,12 +183,14 @@ it.each([
     const server = await kept(startTestServer());
     const { session } = await signIn(server, TINY.cashier);
     const logo = '/media/uploads/logo.png';
-    server.store.change({}, (write) => write.put('stores', { id: TINY.storeId, logo_url: `${server.url}${logo}` }));
     const headers = { authorization: `Bearer ${session.token}`, ...sent };
-    // `fetch` lets nobody choose the host.
-    const asking = get(`${server.url}/stores/${TINY.storeId}`, { headers });
-    const [answer] = await once(asking, 'response');
     const expected = { logo_url: address + logo, storefront_url: expect.stringContaining(`${address}/`) };
-    expect(await json(answer)).toMatchObject(expected);
+    for (const keptUnder of [server.url, `http://${sent.host}`]) {
+      server.store.change({}, (write) => write.put('stores', { id: TINY.storeId, logo_url: keptUnder + logo }));
+      // `fetch` lets nobody choose the host.
+      const asking = get(`${server.url}/stores/${TINY.storeId}`, { headers });
+      const [answer] = await once(asking, 'response');
+      expect(await json(answer)).toMatchObject(expected);
+    }
   },
 );

@@ -186,13 +186,17 @@ function* piecesOf(body: object, request: IncomingMessage): Generator<string> {
 const OWN_PICTURE = /http:\/\/(?:localhost|127\.0\.0\.1):(\d+)(?=\/media\/)/g;
 const LOOPBACK = /^(localhost|127\.0\.0\.1)(:|$)/;
 
-/** A picture that came from this very machine is kept under a name that means another machine to a phone. */
+/**
+ * A picture that came from this very machine is kept under a name that means another machine to a phone, and one that
+ * came before the proxy told of HTTPS under an address that a released Android package doesn't load.
+ */
 function withReachablePictures(text: string, request: IncomingMessage): string {
   const { host = '' } = request.headers;
   if (LOOPBACK.test(host) || !/^[\w.:[\]-]+$/.test(host)) return text;
-  return text.replace(OWN_PICTURE, (address, port) =>
-    Number(port) === request.socket.localPort ? ownAddress(request) : address,
-  );
+  const own = ownAddress(request);
+  return text
+    .replace(OWN_PICTURE, (address, port) => (Number(port) === request.socket.localPort ? own : address))
+    .replaceAll(`http://${host}/media/`, `${own}/media/`);
 }
 
 /** The web application of the development server lives on another port. Nothing here goes by cookies. */
