@@ -76,9 +76,9 @@ export class Router {
     return this.routes.length === 0;
   }
 
-  /** Whether any call begins like this path. While it starts, whatever isn't named like a file may. */
+  /** Whether any call begins like this path. While it starts, all may that isn't the page or named like a file. */
   hasFamily(path: string): boolean {
-    if (this.isStarting) return extname(path) === '';
+    if (this.isStarting) return path !== '/' && extname(path) === '';
     const family = path.split('/')[1];
     return this.routes.some((route) => route.parts[0] === family);
   }

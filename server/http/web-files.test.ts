@@ -83,6 +83,7 @@ it('asks callers to come back while it still reads its data, and gives the appli
     (await fetch(`http://127.0.0.1:${port}${path}`, options)).status;
   expect(await statusOf('/healthz')).toBe(503);
   expect(await statusOf('/sync/push', { method: 'POST', body: 'x'.repeat(100_000) })).toBe(503);
+  expect(await statusOf('/')).toBe(200);
   expect(await statusOf('/home', { headers: { accept: PAGE } })).toBe(200);
   expect(await statusOf(`/${HASHED}`)).toBe(200);
   starting.close();
