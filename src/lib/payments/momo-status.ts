@@ -81,12 +81,12 @@ const ABOUT_THE_SESSION = [401, 403];
 export function refusalEndsAttempt(refusal: {
   status: string;
   statusCode?: number;
-  /** Some network's page: it knows nothing of a charge that was begun before. */
+  /** Some network's page, which knows of no charge. A browser may have sent the same prompt just before, by itself. */
   isPage: boolean;
   wasInterrupted: boolean;
 }): boolean {
   const { status, statusCode = 0, isPage, wasInterrupted } = refusal;
-  if (SAYS_NOTHING.includes(statusCode)) return false;
-  if (wasInterrupted && (isPage || ABOUT_THE_SESSION.includes(statusCode))) return false;
+  if (isPage || SAYS_NOTHING.includes(statusCode)) return false;
+  if (wasInterrupted && ABOUT_THE_SESSION.includes(statusCode)) return false;
   return isDefinitiveMomoFailure(status) || (statusCode >= 400 && statusCode < 500);
 }

@@ -94,6 +94,21 @@ it.each([
   expect(charges()).toHaveLength(1);
 });
 
+it('charges once when the browser repeats the first prompt by itself, and some network answers the repeat', async () => {
+  const { fetch } = globalThis;
+  const repeats = vi.spyOn(globalThis, 'fetch');
+  repeats.mockImplementation((...request) => fetch(...request).catch(() => fetch(...request)));
+  server().faults.next(PROMPT, { kind: 'answer-lost' });
+  server().faults.next(PROMPT, { kind: 'not-json', status: 404 });
+  const { prompt, state } = await promptOn();
+  repeats.mockRestore();
+  expect(state()).toMatchObject({ isInterrupted: true, message: expect.not.stringContaining('JSON') });
+  await prompt.promptCustomer();
+
+  expect(state().stage).toBe('waiting');
+  expect(charges()).toHaveLength(1);
+});
+
 it('is asked about before cash is taken for its cart, though the prompt is closed and the cart has changed', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const cart = { ...CART, cartMark: newId() };
