@@ -142,6 +142,38 @@ test('an owner that sleeps is named as the reason, and serves again when it wake
   await expect.poll(read).toBe('[object Object]');
 });
 
+test('a frozen tab leaves file and turn to the others, and serves again only when it wakes up', async () => {
+  const frozen = await openTab('frozen');
+  let other = await openTab('frozen');
+  const count = () => db.getFirstAsync<{ n: number }>('SELECT count(*) AS n FROM sales').then((row) => row?.n);
+  const tell = (event: string) => document.dispatchEvent(new Event(event));
+  await frozen.evaluate(async () => {
+    await db.execAsync('CREATE TABLE sales (value TEXT)');
+    await db.runAsync('INSERT INTO sales VALUES (?)', ['whole']);
+  });
+  await frozen.evaluate(tell, 'freeze');
+  expect(await other.evaluate(count)).toBe(1);
+  expect(isOwner(other)).toBe(true);
+
+  await frozen.evaluate(async () => {
+    await db.execAsync('BEGIN');
+    await db.runAsync('INSERT INTO sales VALUES (?)', ['half']);
+  });
+  await frozen.evaluate(tell, 'freeze');
+  expect(await other.evaluate(count)).toBe(1);
+  const rest = () => db.execAsync('COMMIT').catch((error) => db.execAsync('ROLLBACK').then(() => error.message));
+  expect(await frozen.evaluate(rest)).toContain('nothing of it was saved');
+
+  await crash(other);
+  // What another tab says still reaches it.
+  const reading = frozen.evaluate(count);
+  other = await openTab('frozen');
+  expect([isOwner(other), await reading]).toEqual([true, 1]);
+  await other.close();
+  await frozen.evaluate(tell, 'resume');
+  expect([await frozen.evaluate(count), isOwner(frozen)]).toEqual([1, true]);
+});
+
 test('a tab that holds the file keeps the others out until it dies', async () => {
   const holder = await openTab('hold');
   const other = await openTab('hold');

@@ -2,7 +2,7 @@ import { delay } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { holdWebLock } from '../web-lock';
 import { DbClient } from './client';
-import { ownerSilent, toError } from './failures';
+import { ownerSilent, toError, transactionLost } from './failures';
 import { ownerIsThere, standForOwner, workerOfThisPage } from './owner';
 import { type Answer, clientName, LOBBY, type LobbyMessage, type Operation, type Results } from './protocol';
 
@@ -43,6 +43,7 @@ export class WorkerConnection {
       if (data.kind === 'worker-started' && data.worker !== this.#client.worker) this.#greet();
       else if (data.kind === 'no-worker') this.#giveUp(toError(data.error));
     };
+    document.addEventListener('freeze', this.#endIdleTransaction);
   }
 
   get inTransaction(): boolean {
@@ -64,7 +65,13 @@ export class WorkerConnection {
     if (isBusy) await this.perform({ kind: 'exec', sql: 'ROLLBACK' }).catch(() => {});
     this.#hangUp();
     this.#lobby.close();
+    document.removeEventListener('freeze', this.#endIdleTransaction);
   }
+
+  /** Its next call would come when the page wakes up, and all other tabs would wait for it. */
+  readonly #endIdleTransaction = (): void => {
+    if (this.#client.inTransaction && this.#client.isIdle) this.#giveUp(transactionLost());
+  };
 
   async #connect(): Promise<void> {
     if (this.#line || this.#connecting) return;
