@@ -169,6 +169,29 @@ test.describe('in a hurry', () => {
   });
 });
 
+test.describe('beside a phone’s keyboard', () => {
+  test.use({ viewport: PHONE, hasTouch: true, isMobile: true });
+
+  test('goods that were found, the change and the next step are in sight', async ({ till }) => {
+    const opensKeyboard = () => till.setViewportSize({ width: PHONE.width, height: 300 });
+    await addToCart(till, COCOA);
+    await till.getByPlaceholder('search').tap();
+    await opensKeyboard();
+    await expect(button(till, 'Open cart')).toBeHidden();
+    await till.getByPlaceholder('search').blur();
+    await till.setViewportSize(PHONE);
+
+    await showCart(till);
+    const sheet = await payBy(till, 'Cash');
+    await sheet.getByLabel('Amount received').tap();
+    await opensKeyboard();
+    await sheet.getByLabel('Amount received').fill('50');
+    await expect(sheet.getByText('GH₵5.00', { exact: true }).last()).toBeInViewport({ ratio: 1 });
+    await button(sheet, 'Complete sale').tap();
+    await expect(receipt(till)).toBeVisible();
+  });
+});
+
 test('the first print without a printer leads to its setup, and the receipt stays', async ({ till }) => {
   await addToCart(till, COCOA);
   await payBy(till, 'Exact cash');

@@ -9,7 +9,7 @@ import { PauseTillButton } from '@/components/cart/PauseTillButton';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { cartGroupTotalCents, cartItemCountLabel } from '@/lib/cart/groups';
 import { formatCurrency } from '@/lib/money';
-import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
+import { useIsKeyboardOpen, useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { useCartStore } from '@/stores/cart';
 import { ELEVATION } from '@/theme/elevation';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
@@ -41,7 +41,8 @@ export function StoreFloatingCartBar({ currencyCode }: { currencyCode: string })
   const isLarge = useUiDensity().stackTitleAndPrice;
   const { height } = useWindowDimensions();
   const keyboard = useKeyboardCover();
-  const hidesGoods = keyboard > 0 && height - keyboard < LEAST_HEIGHT;
+  const isTyping = useIsKeyboardOpen() || keyboard > 0;
+  const hidesGoods = isTyping && height - keyboard < LEAST_HEIGHT;
   if (!isShown || hidesGoods) return null;
 
   const total = formatCurrency(cartGroupTotalCents({ lines }, currencyCode), currencyCode);
