@@ -62,6 +62,41 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
   const columns = isGrid ? Math.max(1, Math.floor(room / TILE_WIDTH)) : 1;
 
   const pager = <Pager page={current} pageCount={pageCount} onChange={setPage} />;
+  const head = (
+    <View style={styles.head}>
+      <View style={styles.line}>
+        <AppText role="heading" aria-level={2} weight="bold" style={[styles.grows, { color: colors.neutralStrong }]}>
+          {campaign.title}
+        </AppText>
+        <StatusBadge {...campaignStatusBadge(campaign)} />
+      </View>
+      <Hint>{`${formatCampaignTypeLabel(campaign.type)} • ${formatCampaignMeta(campaign)}`}</Hint>
+      <View style={[styles.line, styles.wraps]}>
+        <SearchField
+          value={search}
+          placeholder="Search products"
+          onChangeText={(text) => {
+            setSearch(text);
+            setPage(1);
+          }}
+          style={isMobile ? styles.whole : styles.grows}
+        />
+        <FilterChip
+          label={`Opted in (${joined.length})`}
+          selected={joinedOnly}
+          onPress={() => {
+            setJoinedOnly(!joinedOnly);
+            setPage(1);
+          }}
+        />
+        <IconButton
+          icon={isGrid ? 'list-outline' : 'grid-outline'}
+          label={isGrid ? 'Show as a list' : 'Show as a grid'}
+          onPress={() => setIsGrid(!isGrid)}
+        />
+      </View>
+    </View>
+  );
   const products = (
     <FlatList
       key={`${as}:${columns}`}
@@ -74,6 +109,8 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
       onRefresh={list.reading.retry}
       keyboardShouldPersistTaps="handled"
       initialNumToRender={10}
+      // Beside a keyboard it would leave the products no room.
+      ListHeaderComponent={isMobile ? head : null}
       ListFooterComponent={as === 'table' ? null : pager}
       contentContainerStyle={{ paddingBottom: list.selection.size > 0 ? 16 : paddingBottom }}
       renderItem={({ item }) => (
@@ -91,39 +128,7 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
   );
   return (
     <View style={styles.fill}>
-      <View style={styles.head}>
-        <View style={styles.line}>
-          <AppText role="heading" aria-level={2} weight="bold" style={[styles.grows, { color: colors.neutralStrong }]}>
-            {campaign.title}
-          </AppText>
-          <StatusBadge {...campaignStatusBadge(campaign)} />
-        </View>
-        <Hint>{`${formatCampaignTypeLabel(campaign.type)} • ${formatCampaignMeta(campaign)}`}</Hint>
-        <View style={[styles.line, styles.wraps]}>
-          <SearchField
-            value={search}
-            placeholder="Search products"
-            onChangeText={(text) => {
-              setSearch(text);
-              setPage(1);
-            }}
-            style={isMobile ? styles.whole : styles.grows}
-          />
-          <FilterChip
-            label={`Opted in (${joined.length})`}
-            selected={joinedOnly}
-            onPress={() => {
-              setJoinedOnly(!joinedOnly);
-              setPage(1);
-            }}
-          />
-          <IconButton
-            icon={isGrid ? 'list-outline' : 'grid-outline'}
-            label={isGrid ? 'Show as a list' : 'Show as a grid'}
-            onPress={() => setIsGrid(!isGrid)}
-          />
-        </View>
-      </View>
+      {isMobile ? null : head}
       <Loaded from={list.reading} what="the products">
         {() => (
           <View style={styles.fill} onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.width)}>
