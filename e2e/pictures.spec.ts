@@ -9,7 +9,10 @@ test('a photo is cropped, kept in the gallery and put on a product', async ({ ti
   await button(till, 'Add image').first().click();
   const chooser = till.waitForEvent('filechooser');
   await button(till, 'Choose from Device').click();
-  await (await chooser).setFiles('docs/register.png');
+  const field = await chooser;
+  // Elsewhere a garbage collection could take it before the camera is closed.
+  expect(await field.element().evaluate((element) => element.isConnected)).toBe(true);
+  await field.setFiles('docs/register.png');
   await button(till, 'Crop').click();
   await button(till, 'Larger').click();
   await button(till, 'Use photo').click();

@@ -47,8 +47,15 @@ function chooseFiles(limit: number, capture?: 'environment'): Promise<PickedImag
   input.accept = 'image/*';
   input.multiple = limit > 1;
   if (capture) input.capture = capture;
+  // Outside the page it may be gone before the camera is closed, and the photo with it.
+  input.hidden = true;
+  document.body.append(input);
   return new Promise((resolve) => {
-    input.addEventListener('cancel', () => resolve({ canceled: true, assets: null }));
+    const answer = (images: PickedImages) => {
+      input.remove();
+      resolve(images);
+    };
+    input.addEventListener('cancel', () => answer({ canceled: true, assets: null }));
     input.addEventListener('change', () => {
       const files = [...(input.files ?? [])].slice(0, limit);
       const assets = files.map((file) => ({
@@ -56,7 +63,7 @@ function chooseFiles(limit: number, capture?: 'environment'): Promise<PickedImag
         fileName: file.name,
         mimeType: file.type,
       }));
-      resolve({ canceled: files.length === 0, assets });
+      answer({ canceled: files.length === 0, assets });
     });
     input.click();
   });
