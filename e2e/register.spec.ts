@@ -319,6 +319,20 @@ test.describe('on a phone', () => {
     await expect.poll(() => framesRead(till)).toBeGreaterThan(seen + 3);
     await expect(till.getByRole('dialog')).toContainText('1 item · ₵18.00');
   });
+
+  test('the camera reads a code also where the browser’s own decoder finds none', async ({ till }) => {
+    await till.evaluate(() => {
+      class Blind {
+        async detect() {
+          return [];
+        }
+      }
+      Object.assign(globalThis, { BarcodeDetector: Blind });
+    });
+    await showToCamera(till, SUGAR.barcode);
+    await button(till, 'Scan barcode').click();
+    await expect(till.getByText(`Added ${SUGAR.name}`)).toBeVisible();
+  });
 });
 
 const framesRead = (page: Page) => page.evaluate(() => performance.getEntriesByName('frame read').length);
