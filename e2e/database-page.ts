@@ -1,11 +1,13 @@
 import { fileHeldElsewhere, holdFileAcrossTabs } from '@/db/driver/cross-tab';
 import { sqliteDriver } from '@/db/driver/open-driver';
 import type { LocalDb, SqliteDriver } from '@/db/driver/types';
+import { textFile } from '@/platform/files/files';
 
 /** What the page of the database tests holds ready for their `evaluate` calls. */
 declare global {
   var driver: SqliteDriver;
   var crossTab: { fileHeldElsewhere: typeof fileHeldElsewhere; holdFileAcrossTabs: typeof holdFileAcrossTabs };
+  var files: { textFile: typeof textFile };
   var db: LocalDb;
   var closing: boolean | undefined;
   /** Tells the test at once, so that it is known even if the page dies a moment later. */
@@ -14,3 +16,4 @@ declare global {
 
 globalThis.driver = sqliteDriver;
 globalThis.crossTab = { fileHeldElsewhere, holdFileAcrossTabs };
+globalThis.files = { textFile };

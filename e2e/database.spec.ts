@@ -186,6 +186,24 @@ test('a tab that holds the file keeps the others out until it dies', async () =>
   expect(await isFree).toBe(null);
 });
 
+test('texts from before the browser let pages write files are still there after its update', async () => {
+  const tab = await openTab('texts');
+  const read = await tab.evaluate(async () => {
+    const [photo, backup, log] = ['photo', 'backup', 'log'].map((name) => files.textFile('documents', name));
+    const file = FileSystemFileHandle.prototype;
+    const update = { createWritable: file.createWritable };
+    Reflect.deleteProperty(file, 'createWritable');
+    for (const name of ['photo', 'backup', 'log']) await files.textFile('documents', name).write(`old ${name}`);
+    Object.assign(file, update);
+    await backup?.write('new backup');
+    await log?.append(', new line');
+    const kept = [await photo?.read(), await photo?.size(), await backup?.read(), await log?.read()];
+    await photo?.remove();
+    return [...kept, await photo?.read()];
+  });
+  expect(read).toEqual(['old photo', 9, 'new backup', 'old log, new line', null]);
+});
+
 test('one row is written within milliseconds', async () => {
   const tab = await openTab('speed');
   const times = await tab.evaluate(async () => {

@@ -30,6 +30,9 @@ function privateFileSystem(): StorageManager | null {
 
 function browserFile(storage: StorageManager, folder: FileFolder, name: string): TextFile {
   const fileName = `${folder}-${name}`;
+  // There it lies from before an update let pages write files, as Safari's to version 26 does.
+  const before = storedFile(folder, name);
+  const readBefore = () => before.read().catch(() => null);
   const directory = async () => (await storage.getDirectory()).getDirectoryHandle(FILES_DIRECTORY, { create: true });
   const open = async () => {
     try {
@@ -42,18 +45,28 @@ function browserFile(storage: StorageManager, folder: FileFolder, name: string):
   // A writer works on a copy that replaces the file at its end, so two tabs at once would lose one's text.
   const put = (text: string, isAppended: boolean) =>
     withWebLock(`file:${fileName}`, async () => {
+      const old = await readBefore();
       const handle = await (await directory()).getFileHandle(fileName, { create: true });
       const end = isAppended ? (await handle.getFile()).size : 0;
       const writer = await handle.createWritable({ keepExistingData: isAppended });
-      await writer.write({ type: 'write', position: end, data: text });
+      const data = isAppended && end === 0 && old ? old + text : text;
+      await writer.write({ type: 'write', position: end, data });
       await writer.close();
+      if (old !== null) await before.remove();
     });
   return {
-    size: async () => (await open())?.size ?? null,
-    read: async () => (await open())?.text() ?? null,
+    size: async () => {
+      const size = (await open())?.size ?? null;
+      return size || (await before.size().catch(() => null)) || size;
+    },
+    read: async () => {
+      const text = (await (await open())?.text()) ?? null;
+      return text || (await readBefore()) || text;
+    },
     write: (text) => put(text, false),
     append: (text) => put(text, true),
     remove: async () => {
+      if ((await readBefore()) !== null) await before.remove();
       try {
         await (await directory()).removeEntry(fileName);
       } catch (error) {
