@@ -1,5 +1,6 @@
 import {
   NO_ROOM_TEXT,
+  OTHER_WINDOW_SILENT_TEXT,
   SQLITE_BUSY,
   SQLITE_CANTOPEN,
   SQLITE_ERROR,
@@ -16,11 +17,7 @@ export const transactionLost = () =>
 export const fileReplaced = () =>
   new SqliteError('The local data was replaced in another window. Try again.', SQLITE_BUSY);
 
-export const ownerSilent = () =>
-  new SqliteError(
-    'Another Vesk POS window keeps the local data and does not answer. Bring that window to the front or close it, then try again.',
-    SQLITE_BUSY,
-  );
+export const ownerSilent = () => new SqliteError(OTHER_WINDOW_SILENT_TEXT, SQLITE_BUSY);
 
 export const storageBroken = () =>
   new SqliteError(

@@ -1,3 +1,4 @@
+import { showError } from '@/components/overlays/alerts';
 import { getLocalDb, isFirstDatabaseUnderWay } from '@/db';
 import {
   cancelStartupIntegrityScan,
@@ -5,6 +6,7 @@ import {
   setStartupIntegrityPass,
 } from '@/db/faults/startup-integrity';
 import { initObservability } from '@/lib/diagnostics/error-reporting';
+import { OTHER_WINDOW_SILENT_TEXT } from '@/lib/diagnostics/sqlite-error';
 import { firstScreen } from '@/platform/app/first-screen';
 import { getUpdateAdapter } from '@/services/device/app-updates';
 import { finishInterruptedInstall } from '@/services/device/replace-data/interrupted';
@@ -35,8 +37,10 @@ export function startApplication(): () => void {
   primeUnauthenticatedLanding();
   void useMessageStore.getState().loadFromStorage();
   void useNotificationStore.getState().loadFromStorage();
-  openDatabase().catch(() => {
-    // Whoever needs the database next opens it again, and says what is wrong.
+  openDatabase().catch((error) => {
+    // Whoever needs the database next opens it again, and says what is wrong. For this the first screen would wait in silence.
+    const isSilent = error instanceof Error && error.message === OTHER_WINDOW_SILENT_TEXT;
+    if (isSilent) showError('Open in another window', OTHER_WINDOW_SILENT_TEXT);
   });
   takeUpLastSession();
 
