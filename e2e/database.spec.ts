@@ -186,6 +186,23 @@ test('a tab that holds the file keeps the others out until it dies', async () =>
   expect(await isFree).toBe(null);
 });
 
+test('a frozen tab doesn’t ask for the lock of a held file, which it would keep', async () => {
+  const frozen = await openTab('hold');
+  const holder = await openTab('hold');
+  const tell = (event: string) => document.dispatchEvent(new Event(event));
+  await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() === null);
+  await frozen.evaluate(tell, 'freeze');
+  await holder.evaluate(async () => (await crossTab.holdFileAcrossTabs())());
+  await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() !== null);
+  const asked = await holder.evaluate(async () => {
+    const { held = [], pending = [] } = await navigator.locks.query();
+    return [...held, ...pending].filter(({ name }) => name === 'pos-db-exclusive').length;
+  });
+  expect(asked).toBe(0);
+  await frozen.evaluate(tell, 'resume');
+  await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() === null);
+});
+
 test('texts from before the browser let pages write files are still there after its update', async () => {
   const tab = await openTab('texts');
   const read = await tab.evaluate(async () => {

@@ -57,6 +57,8 @@ const HOLD_LOCK = 'pos-db-exclusive';
 let holds: TabChannel<'held'> | null = null;
 let heldElsewhere: Promise<void> | null = null;
 let heldHere = false;
+/** Set while the browser has this page frozen, and settles when it wakes up. */
+let frozen: Promise<void> | null = null;
 
 /**
  * Takes the file from all other tabs, behind those that asked before. Call the result to give it back; a tab that dies
@@ -84,6 +86,15 @@ export function fileHeldElsewhere(): Promise<void> | null {
 function watchHolds(): TabChannel<'held'> {
   if (holds) return holds;
   holds = createTabChannel(HOLD_LOCK, (data) => (data === 'held' ? data : null));
+  document.addEventListener('freeze', () => {
+    frozen = new Promise((wake) => {
+      const wakeUp = () => {
+        frozen = null;
+        wake();
+      };
+      document.addEventListener('resume', wakeUp, { once: true });
+    });
+  });
   holds.subscribe(waitForHolder);
   // A tab opened during a hold has missed its message. Where nobody holds the file, this is over in a millisecond.
   waitForHolder();
@@ -96,7 +107,9 @@ function waitForHolder(): void {
     if (heldElsewhere === free) heldElsewhere = null;
   };
   // A page that is being left can't ask. It must not wait for ever should it come back.
-  const free = navigator.locks.request(HOLD_LOCK, { mode: 'shared' }, () => {}).then(goOn, goOn);
+  const ask = () => navigator.locks.request(HOLD_LOCK, { mode: 'shared' }, () => {});
+  // A frozen page hears of a hold, but would keep the lock that it is given: nobody could hold the file again.
+  const free = (frozen?.then(ask) ?? ask()).then(goOn, goOn);
   heldElsewhere = free;
 }
 
