@@ -179,6 +179,8 @@ test.describe('beside a phone’s keyboard', () => {
     await opensKeyboard();
     await expect(button(till, 'Open cart')).toBeHidden();
     await till.getByPlaceholder('search').blur();
+    // It stays low where another application has the room.
+    await expect(button(till, 'Open cart')).toBeVisible();
     await till.setViewportSize(PHONE);
 
     await showCart(till);

@@ -25,6 +25,13 @@ function notice({ innerWidth, innerHeight }: Window): void {
 // From the start: the height without a keyboard is known only while there is none.
 page?.addEventListener('resize', () => notice(page));
 
+const KEYBOARD_LEAVES_MS = 1000;
+
+// A keyboard goes when its field is left. Where the window stays low, another application has the room, as in a split screen.
+page?.addEventListener('focusout', () => {
+  setTimeout(() => isOpen && page.dispatchEvent(new Event('resize')), KEYBOARD_LEAVES_MS);
+});
+
 function subscribe(onChange: () => void): () => void {
   window.addEventListener('resize', onChange);
   return () => window.removeEventListener('resize', onChange);
