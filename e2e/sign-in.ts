@@ -12,7 +12,8 @@ export async function signIn(page: Page, { phone, passcode }: Person): Promise<v
   await field.or(welcome).first().waitFor();
   if (await welcome.isVisible()) await welcome.click();
   await field.fill(phone);
-  await page.getByRole('button', { name: 'Continue' }).click();
+  // The button takes no press before a person can have seen it.
+  await field.press('Enter');
   await page.getByRole('button', { name: 'Delete' }).waitFor();
   await page.keyboard.type(passcode);
 }
