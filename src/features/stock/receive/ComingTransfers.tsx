@@ -11,6 +11,7 @@ import { canReceiveStock } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 import { transferPath } from '../warehouse/paths';
 import { transferRouteText, transferStateText } from '../warehouse/texts';
+import { useStockloom } from '../workspace';
 
 type Transfers = Awaited<ReturnType<typeof warehouseService.listOpenTransfers>>;
 
@@ -41,9 +42,12 @@ export function useComingTransfers() {
 
 /** They are received on their own page: as a delivery their goods would be booked a second time. */
 export function ComingTransfers({ transfers }: { transfers: Transfers }) {
+  const { floor } = useStockloom().snapshot;
   const [showsAll, setShowsAll] = useState(false);
-  const shown = showsAll ? transfers : transfers.slice(0, SHOWN_AT_FIRST);
-  if (transfers.length === 0) return null;
+  // What waits on the Floor for a van or a warehouse is about to leave.
+  const coming = transfers.filter((one) => one.status === 'shipped' || one.source_location_id !== floor?.id);
+  const shown = showsAll ? coming : coming.slice(0, SHOWN_AT_FIRST);
+  if (coming.length === 0) return null;
   return (
     <LinkSection title="Transfers to this outlet">
       {shown.map((transfer) => (
@@ -55,8 +59,8 @@ export function ComingTransfers({ transfers }: { transfers: Transfers }) {
           onPress={() => router.push(transferPath(transfer.id))}
         />
       ))}
-      {shown.length < transfers.length ? (
-        <Button title={`Show all ${transfers.length}`} variant="ghost" onPress={() => setShowsAll(true)} />
+      {shown.length < coming.length ? (
+        <Button title={`Show all ${coming.length}`} variant="ghost" onPress={() => setShowsAll(true)} />
       ) : null}
     </LinkSection>
   );

@@ -64,6 +64,7 @@ export interface ServerTransfer {
   store_id?: string;
   destination_store_id?: Text;
   notes?: Text;
+  source_location_id?: Text;
   source_location_name?: Text;
   source_store_name?: Text;
   destination_location_name?: Text;
