@@ -80,11 +80,7 @@ function Sections({ items }: { items: readonly NotificationHistoryItem[] }) {
         </CollapsibleSection>
       ) : (
         <Card>
-          <EmptyState
-            icon="notifications-off-outline"
-            title="No notifications"
-            description="Nothing has come for you on this device lately."
-          />
+          <EmptyState icon="notifications-off-outline" title="Nothing has come for you on this device lately" />
         </Card>
       )}
       <CollapsibleSection
