@@ -330,3 +330,18 @@ test('opening stock is typed for several products, and saved in one go', async (
   await button(till, 'Save opening · 2').click();
   await expect.poll(() => names.map((name) => onFloor(server, name))).toEqual([3, 3]);
 });
+
+test.describe('on a phone', () => {
+  test.use({ viewport: PHONE, hasTouch: true, isMobile: true });
+
+  test('the opening quantity stays in sight beside the keyboard', async ({ till, server }) => {
+    await goTo(till, `${server.url}/stockloom/opening`, MANAGER);
+    const name = 'Aburi spring water 19 l';
+    await till.getByRole('searchbox').fill(name);
+    const quantity = till.getByLabel(`Opening ${name} pc`);
+    await quantity.tap();
+    await till.setViewportSize({ width: PHONE.width, height: 300 });
+    await quantity.scrollIntoViewIfNeeded();
+    await expect(quantity).toBeInViewport({ ratio: 0.9 });
+  });
+});

@@ -24,6 +24,7 @@ import {
 } from '@/lib/stock/workspace';
 import { countOf } from '@/lib/text/count';
 import { groupBy } from '@/lib/values/group-by';
+import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import {
@@ -70,6 +71,8 @@ function Opening() {
   const [drafts, setDrafts] = useState<Record<string, OpeningDraftLine[]>>({});
   const { isSaving, once } = useSingleSave();
   const isWide = useIsWide();
+  // Beside a phone's keyboard these words would leave the field that is typed in no room.
+  const isBrief = useIsKeyboardOpen() && !isWide;
 
   // The first products stand there until it is known where each of them was opened.
   const isWhole = hydrate !== 'loading';
@@ -141,7 +144,7 @@ function Opening() {
     <StockloomScreen
       title={OPENING_TITLE}
       loading={!isWhole && !begins}
-      subtitle={isOnline ? OPENING_HINT : OPENING_OFFLINE_HINT}
+      subtitle={isBrief ? undefined : isOnline ? OPENING_HINT : OPENING_OFFLINE_HINT}
       searchQuery={query}
       onSearchChange={setQuery}
       searchPlaceholder="Search product, SKU, or unit"
@@ -184,10 +187,12 @@ function Opening() {
         </View>
       )}
       <View style={[styles.footer, isWide && shared.row, { paddingBottom: clearance }]}>
-        <Text style={[shared.meta, isWide && shared.fill]}>
-          {isWhole ? `${countOf(list.length, 'product')} · ` : ''}opening is once per place · Physical Count to correct
-          qty
-        </Text>
+        {isBrief ? null : (
+          <Text style={[shared.meta, isWide && shared.fill]}>
+            {isWhole ? `${countOf(list.length, 'product')} · ` : ''}opening is once per place · Physical Count to
+            correct qty
+          </Text>
+        )}
         <PrimaryButton
           fill={!isWide}
           label={typed.length > 1 ? `Save opening · ${typed.length}` : 'Save opening'}
