@@ -194,12 +194,23 @@ test('a frozen tab doesn’t ask for the lock of a held file, which it would kee
   await frozen.evaluate(tell, 'freeze');
   await holder.evaluate(async () => (await crossTab.holdFileAcrossTabs())());
   await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() !== null);
-  const asked = await holder.evaluate(async () => {
-    const { held = [], pending = [] } = await navigator.locks.query();
-    return [...held, ...pending].filter(({ name }) => name === 'pos-db-exclusive').length;
-  });
-  expect(asked).toBe(0);
+  const asked = () =>
+    holder.evaluate(async () => {
+      const { held = [], pending = [] } = await navigator.locks.query();
+      return [...held, ...pending].flatMap(({ name, mode }) => (name === 'pos-db-exclusive' ? mode : []));
+    });
+  expect(await asked()).toEqual([]);
   await frozen.evaluate(tell, 'resume');
+  await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() === null);
+
+  // It may also have asked before it froze.
+  await holder.evaluate(async () => void (await crossTab.holdFileAcrossTabs()));
+  await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() !== null);
+  await frozen.evaluate(tell, 'freeze');
+  await expect.poll(asked).toEqual(['exclusive']);
+  await frozen.evaluate(tell, 'resume');
+  await expect.poll(asked).toEqual(['exclusive', 'shared']);
+  await crash(holder);
   await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() === null);
 });
 
