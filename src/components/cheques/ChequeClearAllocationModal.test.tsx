@@ -1,22 +1,20 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, waitFor } from '@testing-library/react';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { renderOnDevice } from '@/components/testing';
-import { engineState } from '@/services/local-write/engine-state';
-import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { updateChequeStatus } from '@/services/receivables';
 import { getChequeListRow } from '@/services/receivables/cheques/list';
 import {
   CHEQUE,
   cocoaFor,
   expectServerToAgree,
+  onSlowLine,
   readBalance,
   readSale,
   sell,
   withOpenTill,
 } from '@/services/sales/testing';
-import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
@@ -71,13 +69,7 @@ it.each([
 
 it('says so when late news of another till changes what the cheque pays', async () => {
   const saleId = await byCheque('000123', 10_000);
-  let connect = () => {};
-  const line = new Promise<void>((resolve) => {
-    connect = resolve;
-  });
-  engineState.lastStartMs = 0;
-  installSyncEngine((trigger) => line.then(() => runSyncCycle(trigger)));
-  onTestFinished(() => installSyncEngine(null));
+  const connect = onSlowLine();
   await openClearance(saleId);
   await sell(cocoaFor(3000, 'on_account'));
   connect();

@@ -6,12 +6,10 @@ import { useToastStore } from '@/components/overlays/toast';
 import { renderOnDevice } from '@/components/testing';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
-import { engineState } from '@/services/local-write/engine-state';
-import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage } from '@/services/orders/stages';
 import { recordCustomerPaymentWithAllocations, updateChequeStatus } from '@/services/receivables';
-import { CHEQUE, cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/testing';
+import { CHEQUE, cocoaFor, onSlowLine, readBalance, sell, withOpenTill } from '@/services/sales/testing';
 import { isOneOfSeveral } from '@/services/settings/active-outlet';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
@@ -239,13 +237,7 @@ it.each([
 
 it('says so when late news of another till changes what it asks for', async () => {
   const saleId = await sell(cocoaFor(9000, 'cod'));
-  let connect = () => {};
-  const line = new Promise<void>((resolve) => {
-    connect = resolve;
-  });
-  engineState.lastStartMs = 0;
-  installSyncEngine((trigger) => line.then(() => runSyncCycle(trigger)));
-  onTestFinished(() => installSyncEngine(null));
+  const connect = onSlowLine();
   renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
   await screen.findByText('₵90.00');
   await atAnotherTill(2000);

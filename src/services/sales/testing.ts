@@ -1,5 +1,7 @@
-import { beforeEach, expect, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, vi } from 'vitest';
 import type { PaymentRequest } from '@/lib/sales/tenders';
+import { engineState } from '@/services/local-write/engine-state';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
@@ -18,6 +20,18 @@ export function withOpenTill(): () => TestServer {
     await storeService.downloadAndBootstrapStore(storeId);
   });
   return server;
+}
+
+/** A sync that a screen asks for gets its answer once the returned function is called. */
+export function onSlowLine(): () => void {
+  let connect = () => {};
+  const line = new Promise<void>((resolve) => {
+    connect = resolve;
+  });
+  engineState.lastStartMs = 0;
+  installSyncEngine((trigger) => line.then(() => runSyncCycle(trigger)));
+  onTestFinished(() => installSyncEngine(null));
+  return () => connect();
 }
 
 /** Two tins of cocoa of the 24 on the floor, at whatever the total says. */
