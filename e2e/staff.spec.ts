@@ -89,6 +89,8 @@ test.describe('somebody whose access changes while the till is in front', () => 
       await expect(notice).toContainText(text);
       await notice.getByRole('button', { name: 'OK' }).click();
     };
+    // A job that changes before the register has first read it is no new one there: it asks them to start their day.
+    await expect(button(till, `Add ${TINY.products[0].name}`)).toBeVisible();
     await owner.patch(`${member}/role`, { role: 'agent', field_stock: { action: 'create' } });
     await read('You have a new job', 'You work here as Sales Rep now.');
     await expect(button(till, 'Start day').first()).toBeVisible();
