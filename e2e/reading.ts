@@ -55,10 +55,14 @@ async function look(control: Locator, timeout?: number): Promise<void> {
 /** From now on every page's controls are read before they are pressed, as people do it. Any page will do to begin with. */
 export function readBeforePressing(page: Page): void {
   const locator: Locator = Object.getPrototypeOf(page.locator('html'));
-  const { click, dblclick, hover, press } = locator;
+  const { click, dblclick, hover, press, tap } = locator;
   locator.click = async function (this: Locator, options) {
     await look(this, options?.timeout);
     return click.call(this, options);
+  };
+  locator.tap = async function (this: Locator, options) {
+    await look(this, options?.timeout);
+    return tap.call(this, options);
   };
   locator.dblclick = async function (this: Locator, options) {
     await look(this, options?.timeout);
