@@ -62,6 +62,7 @@ it('lists a colleague who was removed under "Revoked", and opens nobody', async 
   await screen.findByText(/Remove Esi Quaye from your store/);
   await press('Remove');
   await waitFor(() => expect(screen.queryByText('Esi Quaye')).toBeNull());
+  await untilRead();
   fireEvent.click(screen.getByText('Revoked'));
   await screen.findByText('Esi Quaye');
   expect(screen.queryByRole('button', { name: 'Restore' })).toBeNull();
