@@ -5,7 +5,6 @@ import { isForAnotherOutlet, readSyncPush, type SyncPushData } from '@/lib/messa
 import { filledText } from '@/lib/values/server-row';
 import { type PushNotification, pushPlatform } from '@/platform/app/push';
 import { notificationHistoryService } from '@/services/messages/notification-history';
-import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import { offerOutletSwitch } from './switch-offer';
 import { mayGetToken, prepareForPushes, sendToken } from './token';
@@ -93,12 +92,12 @@ class PushService {
     ];
   }
 
-  private received({ title, data }: PushNotification): void {
+  private received({ data }: PushNotification): void {
+    // Without its title: whoever uses the device reads the log, and what a push says is for one person.
     notificationHistoryService.addDebugEvent({
       title: 'push:received',
-      body: title || filledText(data.type) || 'push',
+      body: filledText(data.type) || 'push',
       data: { deviceId: this.deviceId, type: data.type, scope: data.scope },
-      userId: useAuthStore.getState().user?.id,
     });
     const push = readSyncPush(data);
     if (push) this.pass(push, 'receive', 'No callback registered for sync notification - sync will be missed!');

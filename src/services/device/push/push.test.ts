@@ -128,12 +128,13 @@ test('the next person at the device doesn’t read what was pushed to a colleagu
   stop = startPushNotifications();
   listeners.received?.({ title: 'Two drawers short', data: push });
   await vi.waitFor(async () => expect(await history()).toHaveLength(1));
-  await notificationHistoryService.flushPending();
   useAuthStore.setState(({ user }) => ({ user: user && { ...user, id: TINY.owner.id } }));
   // It may still stand among the phone's own notifications.
   await answerSyncPush(push, 'tap');
   expect(await history()).toEqual([]);
-  expect(JSON.stringify(await notificationHistoryService.getAll())).not.toContain('short');
+  const log = await notificationHistoryService.getAll();
+  expect(log).toContainEqual(expect.objectContaining({ title: 'push:received' }));
+  expect(JSON.stringify(log)).not.toContain('short');
 });
 
 test('in the background another outlet’s push is shown unless it is silent, and syncs nothing', async () => {
