@@ -212,7 +212,9 @@ export const pivotBuilder: ReportBuilder = async (scope) => {
 
   const largest = ([, a]: [string, Split], [, b]: [string, Split]) => b.figures.net - a.figures.net;
   const inTime = ([a]: [string, Split], [b]: [string, Split]) => a.localeCompare(b);
-  const shown = [...columns].sort(colDims[0] === 'week' ? inTime : largest).slice(0, MOST_COLUMNS);
+  const isByTime = colDims[0] === 'week';
+  const sorted = [...columns].sort(isByTime ? inTime : largest);
+  const shown = isByTime ? sorted.slice(-MOST_COLUMNS) : sorted.slice(0, MOST_COLUMNS);
   const cellsOf = (figuresOf: (columnKey: string) => Figures | undefined): Row =>
     Object.fromEntries(
       shown.flatMap(([key], index) => {

@@ -131,6 +131,13 @@ it('splits by columns alone when no rows were chosen', async () => {
   expect([row_dims, col_dims, rows.length]).toEqual([[], ['store'], 2]);
 });
 
+it('keeps the newest columns of a split by time', async () => {
+  const weeks = await ask('pivot_builder', 'row_dims=week&measures=net_merchandise');
+  const { columns, hidden_columns } = await ask('pivot_builder', 'col_dims=week,category&measures=net_merchandise');
+  expect(hidden_columns).toBeGreaterThan(0);
+  expect(columns.at(-1).header).toContain(weeks.rows.at(-1).week);
+});
+
 it('writes files for people: money as money, under the names that the screens have', async () => {
   const pivot = await ask('pivot_builder', 'row_dims=store,category&col_dims=channel&measures=net_merchandise,units');
   const [heads, total = ''] = (await reportFile(pivot as FiledReport)).split('\n');
