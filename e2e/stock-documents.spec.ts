@@ -114,6 +114,47 @@ test('a delivery is entered at its cost, and part of it sent to the other shop',
   await expect(till.getByText('This transfer is received now')).toBeVisible();
 });
 
+test('goods that were counted before their waybill is entered are added only where nobody says they are there', async ({
+  till,
+  server,
+}) => {
+  const { store } = server;
+  const product = store.all('products').find(({ name }) => name === 'Kola Star 300 ml') ?? {};
+  const [name, storeId] = [String(product.name), String(product.store_id)];
+  const place = { product_id: String(product.id), location_id: floorOf(store, storeId) };
+  const held = () => balanceAt(store, storeId, place.product_id, String(place.location_id));
+  const office = await signIn(server, OWNER, { storeId });
+  await office.post('/inventory/adjust', { ...place, adjustment_type: 'recount', quantity_change: 24 });
+  const counted = held();
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10);
+
+  await openAddress(till, '/stockloom/receive');
+  await pick(till, 'Supplier', 'Densu Beverages');
+  await till.getByLabel('Receiving date').fill(yesterday);
+  await pick(till, 'Product row 1', name);
+  await till.getByLabel(`Receive ${name} crate`).fill('1');
+  await button(till, 'Accept Delivery & Stock In').click();
+  const question = till.getByRole('alertdialog', { name: 'Are these goods in the stock already?' });
+  await expect(question).toContainText(name);
+  await button(question, "Yes, don't add them again").click();
+  await expect(till.getByText('1 crate (24 pc)')).toBeVisible();
+  expect(held()).toBe(counted);
+
+  const [{ supplier_id }] = await office.get('/warehouse/consignments');
+  await office.post('/warehouse/consignments', {
+    ...{ supplier_id, reference_number: 'WB-78', expected_delivery_date: yesterday },
+    destination_location_id: place.location_id,
+    items: [{ product_id: place.product_id, uom_id: product.base_uom_id, quantity_ordered: 5 }],
+  });
+  await openAddress(till, '/warehouse/stock-receive');
+  await button(till, /WB-78/).click();
+  await button(till, 'Post Entry').click();
+  await expect(question).toContainText(name);
+  await till.keyboard.press('Escape');
+  await expect(till.getByText('WB-78 is in the warehouse.')).toBeVisible();
+  expect(held()).toBe(counted + 5);
+});
+
 test('on a phone a delivery asks for one thing after the other', async ({ till }) => {
   await till.setViewportSize(PHONE);
   await openAddress(till, '/stockloom/receive');

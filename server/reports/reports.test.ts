@@ -5,7 +5,7 @@ import { reportLibraryEntries, reportSearchHaystack } from '../../src/lib/report
 import { buildPivotCubeView, type PivotRowView } from '../../src/lib/reports/merchant/pivot/cube';
 import { formatP1CellValue } from '../../src/lib/reports/merchant/table/cells';
 import { specFor } from '../../src/lib/reports/merchant/table/columns';
-import { moveStock } from '../books/stock/stock';
+import { balanceAt, moveStock } from '../books/stock/stock';
 import { CASHIER, OWNER } from '../demo/people';
 import { type Answer, signIn } from '../test-client';
 import { startTestServer, type TestServer } from '../testing';
@@ -81,6 +81,29 @@ it('calls neither a mended miscount missing stock, nor what went to another outl
   const { rows } = await ask('shrinkage');
   const missing = rows.flatMap(({ product }: Answer) => (product.startsWith('Aburi spring water') ? product : []));
   expect(missing).toEqual([store.get('products', stolen ?? '')?.name]);
+});
+
+it('calls nothing missing that another outlet had found in their warehouse before it was entered', async () => {
+  const { store } = server;
+  const [main, other] = store.all('stores').map(({ id }) => id);
+  const [atMain, atOther] = [
+    await signIn(server, OWNER, { storeId: main }),
+    await signIn(server, OWNER, { storeId: other }),
+  ];
+  const product = store.all('products').find(({ name }) => name === 'Kola Star 300 ml') ?? {};
+  const place = store.all('inventory_locations').find(({ name }) => name === 'Tema Warehouse') ?? {};
+  const held = () => balanceAt(store, String(main), String(product.id), String(place.id));
+  const before = held();
+  const counted = { product_id: product.id, location_id: place.id, quantity_change: 24 };
+  await atOther.post('/inventory/adjust', { ...counted, adjustment_type: 'recount', count_base_quantity: before });
+  const delivery = await atMain.post('/warehouse/consignments', {
+    ...{ supplier_id: store.all('suppliers')[0]?.id, reference_number: 'WB-1', destination_location_id: place.id },
+    expected_delivery_date: new Date(Date.now() - 2 * 86_400_000).toISOString().slice(0, 10),
+    items: [{ product_id: product.id, uom_id: product.base_uom_id, quantity_ordered: 24 }],
+  });
+  await atMain.post(`/warehouse/consignments/${delivery.id}/receive`, { in_stock: [product.id] });
+  expect(held()).toBe(before + 24);
+  expect((await ask('shrinkage')).rows.map((row: Answer) => row.product)).not.toContain(product.name);
 });
 
 it('shows a transfer at the outlet that gets the goods, too, and adds up none that was cancelled', async () => {

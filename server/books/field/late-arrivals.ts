@@ -31,10 +31,26 @@ export function countThatMissed(store: Store, moved: Moved): Row | undefined {
   return first ?? stockCountThatMissed(store, moved);
 }
 
-/** Only what a till sends can come late. Its own clock may be wrong, so the time of queueing tells when it was. */
-function stockCountThatMissed(store: Store, { productId, locationId, queuedAt }: Moved): Row | undefined {
+/** Only what a till sends, or a delivery, can come late. A till's clock may be wrong, so the time of queueing tells when it was. */
+function stockCountThatMissed(store: Store, moved: Moved): Row | undefined {
+  const { productId, locationId, queuedAt, reference } = moved;
   const count = store.get('stock_counts', `${locationId}:${productId}`);
-  return count && queuedAt && isBefore(queuedAt, count) ? count : undefined;
+  if (!count || !queuedAt || !isBefore(queuedAt, count)) return undefined;
+  return (reference?.type === 'consignment' && countThatFound(store, moved)) || count;
+}
+
+/** What nobody had entered came into the books with the first count after it. Later ones found it there. */
+function countThatFound(store: Store, { productId, locationId, queuedAt }: Moved): Row | undefined {
+  const isCount = ({ reference_type, reason }: Row) =>
+    reference_type === 'count' || /^physical_count\b/.test(String(reason));
+  const [first] = store
+    .ofProduct('inventory_adjustments', productId)
+    .filter((row) => row.location_id === locationId && isCount(row))
+    .filter((row) => Date.parse(String(row.created_at)) > Date.parse(String(queuedAt)))
+    .sort((a, b) => String(a.created_at).localeCompare(String(b.created_at)));
+  if (!first) return undefined;
+  const { created_at: count_cutoff, reference_id: count_id, store_id: found_by } = first;
+  return { count_cutoff, count_id, found_by, is_correction: first.reference_type !== 'count' };
 }
 
 /** Of each product at each place the newest is remembered. */

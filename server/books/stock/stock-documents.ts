@@ -7,8 +7,9 @@ import { conflict } from '../../http/errors';
 import { type Input, inputList } from '../../http/input';
 import { isListedAt, setListed } from '../catalog/listings';
 import { inWords, stockFigure, toleranceOf, unitsOf, wholeChange } from '../catalog/products';
+import { countThatMissed } from '../field/late-arrivals';
 import { zoneOf } from '../outlets';
-import { balanceAt, moveStock } from './stock';
+import { balanceAt, moveStock, type StockMovement } from './stock';
 
 // Deliveries and transfers. Their items hold `product_id` and `base_quantity_ordered`; each step is taken once.
 
@@ -55,6 +56,7 @@ function moveGoods(
   document: Row,
   way: { type: string; locationId: unknown; sign: 1 | -1; reason: string; storeId?: string },
   step: Step,
+  timesOf?: (productId: string) => Partial<StockMovement>,
 ) {
   const { type, reason } = way;
   const what = {
@@ -66,20 +68,58 @@ function moveGoods(
   };
   for (const [productId, quantity] of goodsOf(document)) {
     const change = wholeChange(store, { ...what, productId }, way.sign * quantity);
-    moveStock(write, store, { ...what, id: step.newId(), productId, change, by: step.by });
+    moveStock(write, store, { ...what, ...timesOf?.(productId), id: step.newId(), productId, change, by: step.by });
   }
 }
 
-export function receiveConsignment(write: Writer, store: Store, ordered: Row, step: Step): Row {
+/** When the day began on which it came; undefined for one of today. */
+function earlierDay(store: Store, delivery: Row): string | undefined {
+  const timezone = zoneOfDelivery(store, delivery);
+  const day = String(delivery.expected_delivery_date);
+  const isEarlier = day < businessDateInTimezone(store.now(), timezone);
+  return isEarlier ? storeLocalDayBounds(day, timezone).startIso : undefined;
+}
+
+/** Its products that were counted since the day on which it came, each with that count: the stock may have these goods already. */
+export function countedSinceItCame(store: Store, delivery: Row): Map<string, Row> {
+  const came = earlierDay(store, delivery);
+  if (!came || delivery.status === 'received') return new Map();
+  const [storeId, locationId] = [String(delivery.store_id), String(delivery.destination_location_id)];
+  const moved = { storeId, locationId, change: 0, at: came, queuedAt: came, reference: { type: 'consignment' } };
+  return new Map(
+    [...goodsOf(delivery).keys()].flatMap((productId) => {
+      const count = countThatMissed(store, { ...moved, productId });
+      return count && !store.get('products', productId)?.deleted_at ? [[productId, count]] : [];
+    }),
+  );
+}
+
+/** Of what was counted since it came, a person says what is `inStock` already: that isn't added a second time. */
+export function receiveConsignment(
+  write: Writer,
+  store: Store,
+  ordered: Row,
+  step: Step,
+  inStock: readonly string[] = [],
+): Row {
   if (ordered.status === 'received') return ordered;
   const consignment = atTodaysSize(store, ordered);
   const reason = `${consignment.reference_number} from ${consignment.vendor_name}`;
+  const received_at = receivedAt(store, consignment);
+  const [came, counted] = [earlierDay(store, consignment), countedSinceItCame(store, consignment)];
+  const timesOf = (productId: string): Partial<StockMovement> => {
+    const count = counted.get(productId);
+    if (!count || !inStock.includes(productId)) return {};
+    // It stands before that count in the ledger, which then ends at what was counted.
+    return { at: String(count.count_cutoff) < received_at ? came : received_at, queuedAt: came };
+  };
   moveGoods(
     write,
     store,
     consignment,
     { type: 'consignment', locationId: consignment.destination_location_id, sign: 1, reason },
     step,
+    timesOf,
   );
   const items = inputList(consignment, 'items').map((item) => ({
     ...item,
@@ -90,14 +130,18 @@ export function receiveConsignment(write: Writer, store: Store, ordered: Row, st
     items,
     status: 'received',
     received_by: step.by ?? null,
-    received_at: receivedAt(store, consignment),
+    received_at,
   });
+}
+
+function zoneOfDelivery(store: Store, delivery: Row): string | undefined {
+  const outlet = store.get('stores', String(delivery.store_id));
+  return outlet && zoneOf(store, outlet);
 }
 
 /** At this time of the day that was entered, as the device's receipt says. No delivery has come later than now. */
 function receivedAt(store: Store, delivery: Row): string {
-  const outlet = store.get('stores', String(delivery.store_id));
-  const timezone = outlet && zoneOf(store, outlet);
+  const timezone = zoneOfDelivery(store, delivery);
   const now = store.now().getTime();
   const entered = storeLocalDayBounds(String(delivery.expected_delivery_date), timezone);
   const today = storeLocalDayBounds(businessDateInTimezone(now, timezone), timezone);

@@ -21,7 +21,7 @@ export interface StockMovement {
   by?: string | null;
   countedBy?: string | null;
   at?: string;
-  /** When a till queued it, or counted, by the server's clock. */
+  /** When a till queued it, or counted, by the server's clock. Of goods that a count found before they were entered: when they came. */
   queuedAt?: string;
   /** The physical count of which it is the difference. */
   countId?: string;
@@ -97,7 +97,13 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
     const counted = { id: randomUUID(), type, reason, reference };
     // Later counts began with what this one had found, so they missed nothing of it.
     const queuedAt = count.mode ? goodsCutoffOf(count) : movement.queuedAt;
-    const back = { change: -change, at: String(count.count_cutoff), queuedAt };
+    // Another outlet may have counted the warehouse, and has what it found in its own books.
+    const back = {
+      change: -change,
+      at: String(count.count_cutoff),
+      queuedAt,
+      storeId: String(count.found_by ?? storeId),
+    };
     writeMovement(write, store, { ...movement, ...counted, ...back, locationId });
   }
   if (store.get('products', productId)?.deleted_at) {

@@ -10,6 +10,7 @@ import {
   atTodaysSize,
   cancelTransfer,
   costOfDelivery,
+  countedSinceItCame,
   destinationOf,
   orderedInBase,
   packSize,
@@ -25,7 +26,16 @@ import {
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { alreadyDone, badRequest, forbidden, notFound } from '../../http/errors';
-import { type Input, inputList, optionalCents, optionalText, requiredNumber, requiredText } from '../../http/input';
+import {
+  type Input,
+  inputList,
+  optionalCents,
+  optionalFlag,
+  optionalText,
+  requiredNumber,
+  requiredText,
+  textList,
+} from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
@@ -92,10 +102,17 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
     const at = atNamedOutlet(services, call, 'warehouse:update');
     const consignment = ownRow(store, at.outlet, 'consignments', call.params.id, 'delivery');
     if (consignment.status !== 'received') refuseClosedDestination(store, at.outlet, consignment);
+    // Older devices don't ask, and add all of it.
+    const counted = optionalFlag(call.body, 'may_ask') ? [...countedSinceItCame(store, consignment).keys()] : [];
+    if (counted.length > 0) {
+      const counted_since = counted.map((id) => ({ id, name: store.get('products', id)?.name ?? null }));
+      return { ...asSeenBy(store, at.member, consignment), counted_since };
+    }
+    const inStock = textList(call.body, 'in_stock');
     return asSeenBy(
       store,
       at.member,
-      store.change({}, (write) => receiveConsignment(write, store, consignment, stepBy(at))),
+      store.change({}, (write) => receiveConsignment(write, store, consignment, stepBy(at), inStock)),
     );
   });
 

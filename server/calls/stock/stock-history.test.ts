@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { addCalendarDay } from '../../../src/lib/dates/calendar-date';
+import { businessDateInTimezone } from '../../../src/lib/dates/store-timezone';
 import { buildStockReceivedCsv, buildStockReceivedHtml } from '../../../src/lib/reports/stock-received/files';
 import { toStockReceivedLine } from '../../../src/lib/reports/stock-received/lines';
 import { stockSnapshotLocationTabs, toStockSnapshotLine } from '../../../src/lib/reports/stock-snapshot';
@@ -167,6 +169,49 @@ it('dates a delivery by the day that was entered, and none by a day to come', as
   expect(listed.map((row: Answer) => row.received_at.slice(0, 10))).toEqual(days);
   const reported = await owner.get(`/merchants/${TINY.merchantId}/reports/purchase_orders/data?preset=today`);
   expect(reported.rows).toMatchObject([{ date: days[0] }]);
+});
+
+describe('a delivery that is entered after a count', () => {
+  const enter = async (expected_delivery_date: string) => {
+    const supplier = await owner.post(`/merchants/${TINY.merchantId}/suppliers`, { name: 'Densu' });
+    const { id } = await owner.post('/warehouse/consignments', {
+      ...{ supplier_id: supplier.id, reference_number: 'WB-1', expected_delivery_date },
+      destination_location_id: floorId,
+      items: [{ product_id: cocoa.id, uom_id: TINY.pieceId, quantity_ordered: 3 }],
+    });
+    return (said?: object) => owner.post(`/warehouse/consignments/${id}/receive`, said);
+  };
+  const count = (change: number, days: number) => {
+    const reference = { type: 'count', id: randomUUID() };
+    move(change, `${dayFromNow(days)}T12:00:00.000Z`, { type: 'correction', reference, countId: reference.id });
+  };
+  const heldOn = async (days: number) =>
+    (await owner.get(`${OUTLET}/stock-snapshot?date=${dayFromNow(days)}`)).rows.map((row: Answer) => row.quantity_base);
+
+  it('is in no earlier stock a second time, where the count may have found its goods', async () => {
+    count(3, 0);
+    await (await enter(dayFromNow(-1)))();
+    expect(await heldOn(-1)).toEqual([]);
+  });
+
+  it('is in the stock from the day on which it came where a person says so, however often that was counted', async () => {
+    count(3, -3);
+    count(0, -1);
+    const receive = await enter(dayFromNow(-4));
+    expect(await receive({ may_ask: true })).toMatchObject({ status: 'ordered', counted_since: [{ id: cocoa.id }] });
+    await receive({ in_stock: [cocoa.id] });
+    expect(await Promise.all([-5, -4, -3, -2, -1].map(heldOn))).toEqual([[], [3], [3], [3], [3]]);
+    const { rows } = await owner.get(`${OUTLET}/stock-history?all_dates=1&type=counts&product_id=${cocoa.id}`);
+    expect(rows.map((row: Answer) => row.place_balances[0].quantity)).toEqual([3, 3]);
+  });
+
+  it.each(['Pacific/Kiritimati', 'Pacific/Pago_Pago'])('is asked about from tomorrow on in %s', async (timezone) => {
+    server.store.change({}, (write) => write.put('store_settings', { store_id: storeId, timezone }));
+    move(3, later(0), { type: 'correction', countId: 'counted' });
+    const today = businessDateInTimezone(new Date(), timezone);
+    expect(await (await enter(today))({ may_ask: true })).toMatchObject({ status: 'received' });
+    expect(await (await enter(addCalendarDay(today, -1)))({ may_ask: true })).toMatchObject({ status: 'ordered' });
+  });
 });
 
 it('reports what was received, with costs only for whoever may see them', async () => {

@@ -32,7 +32,12 @@ export interface Consignment {
   destination_location_name?: string | null;
   /** Of one that waits to be posted. */
   items?: readonly ServerTransferItem[];
+  /** It isn't posted yet: these were counted since the day on which it came, and a person has to say whether they are in the stock. */
+  counted_since?: readonly { id: string; name: string }[];
 }
+
+/** Given the names of products. Yes: they are in the stock already, and aren't added again. */
+export type AskIfCounted = (names: string[]) => Promise<boolean>;
 
 export interface NewTransfer {
   source_store_id: string;
@@ -61,10 +66,16 @@ async function create<Made>(kind: string, request: { idempotency_key?: string })
 }
 
 /** The server takes each step of a document once, however often it is asked. */
-async function advance<Document>(kind: string, id: string, step: string, storeId?: string): Promise<Document> {
+async function advance<Document>(
+  kind: string,
+  id: string,
+  step: string,
+  storeId?: string,
+  said: object = {},
+): Promise<Document> {
   const path = `/warehouse/${kind}/${encodeURIComponent(id)}/${step}`;
   try {
-    return await apiClient.post<Document>(path, {}, ofOutlet(storeId), { retry: 'idempotent' });
+    return await apiClient.post<Document>(path, said, ofOutlet(storeId), { retry: 'idempotent' });
   } finally {
     // Also without an answer the goods may have moved.
     requestSync();
@@ -74,8 +85,15 @@ async function advance<Document>(kind: string, id: string, step: string, storeId
 
 export const createConsignment = (request: NewConsignment) => create<Consignment>('consignments', request);
 /** Without its outlet it is looked for at the session's, which another tab may have moved. */
-export const receiveConsignment = (id: string, storeId?: string) =>
-  advance<Consignment>('consignments', id, 'receive', storeId);
+export async function receiveConsignment(id: string, storeId?: string, askIfCounted?: AskIfCounted) {
+  const receive = (said: object) => advance<Consignment>('consignments', id, 'receive', storeId, said);
+  if (!askIfCounted) return receive({});
+  const answer = await receive({ may_ask: true });
+  const { counted_since: counted = [] } = answer;
+  if (counted.length === 0) return answer;
+  const areThere = await askIfCounted(counted.map(({ name }) => name));
+  return receive({ in_stock: areThere ? counted.map((product) => product.id) : [] });
+}
 
 /** The outlet's: those that aren't posted yet and the newest of the others, newest first. */
 export const listConsignments = (storeId?: string) =>

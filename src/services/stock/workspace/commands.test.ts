@@ -109,6 +109,42 @@ describe('a delivery', () => {
     }, 20_000);
     expect(await getLocationAvailability('floor', productId)).toMatchObject({ reserved: 0 });
   });
+
+  const late = { receivedAt: new Date(Date.now() - 2 * 86_400_000).toISOString() };
+  const count = async (placeId: string, quantity_change: number, count_base_quantity: number) => {
+    const office = await signIn(server(), TINY.owner, { storeId });
+    const at = { product_id: productId, location_id: placeId };
+    await office.post('/inventory/adjust', { ...at, adjustment_type: 'recount', quantity_change, count_base_quantity });
+  };
+
+  it.each([
+    [true, 36],
+    [false, 48],
+  ])('entered after a count asks whether its goods are in the stock already (%s)', async (areThere, expected) => {
+    await count(floorId, 12, 24);
+    const askIfCounted = vi.fn(async () => areThere);
+    await receive({ ...late, lines: [delivered(boxId, 1, floorId)], askIfCounted });
+    expect(askIfCounted).toHaveBeenCalledExactlyOnceWith([TINY.products[0].name]);
+    expect(held()).toEqual([expected, 0]);
+  });
+
+  it('of which a part was counted adds the rest, and asks once though the answer to that is lost', async () => {
+    await count(WAREHOUSE_ID, 15, 0);
+    const askIfCounted = vi.fn(async () => {
+      loseAnswers(/receive$/);
+      return true;
+    });
+    const uncounted = { ...delivered(pieceId, 4), productId: TINY.products[1].id };
+    const lines = [delivered(boxId, 1), delivered(pieceId, 3), uncounted];
+    const input = { ...late, idempotencyKey: 'k', askIfCounted, lines };
+    expect(await receive(input)).toMatchObject({ ok: false, stage: 'receive' });
+    server().faults.clear();
+    expect(await receive(input)).toMatchObject({ ok: true });
+    expect(askIfCounted).toHaveBeenCalledOnce();
+    expect(balanceAt(server().store, storeId, uncounted.productId, WAREHOUSE_ID)).toBe(4);
+    await count(WAREHOUSE_ID, -1, 15);
+    expect(held()).toEqual([24, 14]);
+  });
 });
 
 describe('a transfer', () => {

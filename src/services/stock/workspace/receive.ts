@@ -15,7 +15,7 @@ import {
 } from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
 import { isRecord } from '@/lib/values/guards';
-import { createConsignment, type NewConsignment, receiveConsignment } from '../stock-documents';
+import { type AskIfCounted, createConsignment, type NewConsignment, receiveConsignment } from '../stock-documents';
 import { type Can, type CommandFailure, type LiveCommandDeps, type LiveCommandResult, refusal } from './context';
 import { resolveLineQty } from './resolve-line';
 
@@ -34,6 +34,8 @@ export interface ReceiveInput {
   idempotencyKey?: string;
   /** What the first save with this key asked for: a server may repeat its answer to that, and not say what it posted. */
   firstSent?: readonly FlatLine[];
+  /** Without it all goods are added, also those that a count may have found before they were entered. */
+  askIfCounted?: AskIfCounted;
   lines: readonly ReceiveFlatLine[];
 }
 
@@ -53,7 +55,7 @@ export async function saveReceive(
 
   const done: Posting[] = [];
   for (const consignment of consignments) {
-    const posting = await postConsignment(consignment, input.firstSent);
+    const posting = await postConsignment(consignment, input);
     if ('reason' in posting) return { ...posting, id: posting.id ?? done[0]?.id };
     done.push(posting);
   }
@@ -109,7 +111,7 @@ interface Posting {
 
 async function postConsignment(
   request: NewConsignment,
-  firstSent: readonly FlatLine[] | undefined,
+  { firstSent, askIfCounted }: Pick<ReceiveInput, 'firstSent' | 'askIfCounted'>,
 ): Promise<Posting | CommandFailure> {
   const wanted = {
     at: null,
@@ -124,7 +126,7 @@ async function postConsignment(
   try {
     const made = await createConsignment(request);
     id = made.id;
-    const received = await receiveConsignment(id, request.store_id);
+    const received = await receiveConsignment(id, request.store_id, askIfCounted);
     const posted =
       postedGoodsOf(received) ?? postedGoodsOf(made) ?? (firstSent ? { ...wanted, lines: firstSent } : wanted);
     return { id, posted, isOther: !areSameGoods(posted.lines, wanted.lines) };

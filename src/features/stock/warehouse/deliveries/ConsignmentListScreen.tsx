@@ -24,6 +24,7 @@ import { textSearch } from '@/lib/values/fold';
 import { type Consignment, STOCK_DOCUMENTS } from '@/services/stock/stock-documents';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { canReceiveStock } from '@/services/stock/workspace';
+import { askIfInStock } from '../../workspace/document/ask-if-in-stock';
 import { NEW_DELIVERY_ROUTE } from '../paths';
 import { NeedsWarehouseRight, WarehouseScreen } from '../WarehouseFrame';
 import { ConsignmentDetailPane, costOf, deliveryTime } from './ConsignmentDetailPane';
@@ -72,7 +73,7 @@ function Deliveries() {
 
   const post = ({ id, reference_number }: Consignment) =>
     alone(() =>
-      warehouseService.receiveConsignment(id, storeId).then(
+      warehouseService.receiveConsignment(id, storeId, askIfInStock).then(
         () => showSuccessToast(`${reference_number || 'The entry'} is in the warehouse.`),
         (error) => showError('Error', messageOr(error, 'Failed to post the entry')),
       ),

@@ -6,6 +6,7 @@ import type { DeliveryLine } from '@/lib/stock/receive';
 import { afterPosted, emptyDraftLine, type FlatLine, type StockloomProduct } from '@/lib/stock/workspace';
 import type { ReceiveInput } from '@/services/stock/workspace';
 import { useStockloom } from '../StockloomProvider';
+import { askIfInStock } from './ask-if-in-stock';
 import { useDraftLines } from './hooks';
 import { type KeptContent, type KeptPlace, useKeptDocument } from './use-kept-document';
 
@@ -49,7 +50,12 @@ export function useDelivery<Header extends object>({ kind, header, page, textOf,
   const post = async (delivery: ReceiveInput, tell: (reason: string) => void): Promise<string | null> => {
     const { lines } = delivery;
     const result = await document.attempt((idempotencyKey) =>
-      saveReceive({ ...delivery, idempotencyKey, firstSent: document.now().firstSent }),
+      saveReceive({
+        ...delivery,
+        idempotencyKey,
+        firstSent: document.now().firstSent,
+        askIfCounted: askIfInStock,
+      }),
     );
     if (result.ok) {
       document.clear();
