@@ -108,8 +108,10 @@ export function receiveConsignment(
   const received_at = receivedAt(store, consignment);
   const [came, counted] = [earlierDay(store, consignment), countedSinceItCame(store, consignment)];
   const timesOf = (productId: string): Partial<StockMovement> => {
+    if (!came) return {};
     const count = counted.get(productId);
-    if (!count || !inStock.includes(productId)) return {};
+    if (!count) return { countsFrom: received_at };
+    if (!inStock.includes(productId)) return {};
     // It stands before that count in the ledger, which then ends at what was counted.
     return { at: String(count.count_cutoff) < received_at ? came : received_at, queuedAt: came };
   };

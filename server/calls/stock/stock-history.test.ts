@@ -169,6 +169,8 @@ it('dates a delivery by the day that was entered, and none by a day to come', as
   expect(listed.map((row: Answer) => row.received_at.slice(0, 10))).toEqual(days);
   const reported = await owner.get(`/merchants/${TINY.merchantId}/reports/purchase_orders/data?preset=today`);
   expect(reported.rows).toMatchObject([{ date: days[0] }]);
+  const { rows: held } = await owner.get(`${OUTLET}/stock-snapshot?date=${days[1]}`);
+  expect(held).toMatchObject([{ product: { id: cocoa.id }, quantity_base: 3 }]);
 });
 
 describe('a delivery that is entered after a count', () => {
