@@ -39,18 +39,19 @@ function stockCountThatMissed(store: Store, moved: Moved): Row | undefined {
   return (reference?.type === 'consignment' && countThatFound(store, moved)) || count;
 }
 
-/** What nobody had entered came into the books with the first count after it. Later ones found it there. */
+/** What nobody had entered came into the books with the first count that found more than they said. Later ones found it there. */
 function countThatFound(store: Store, { productId, locationId, queuedAt }: Moved): Row | undefined {
   const isCount = ({ reference_type, reason }: Row) =>
     reference_type === 'count' || /^physical_count\b/.test(String(reason));
-  const [first] = store
+  const counts = store
     .ofProduct('inventory_adjustments', productId)
     .filter((row) => row.location_id === locationId && isCount(row))
     .filter((row) => Date.parse(String(row.created_at)) > Date.parse(String(queuedAt)))
     .sort((a, b) => String(a.created_at).localeCompare(String(b.created_at)));
-  if (!first) return undefined;
-  const { created_at: count_cutoff, reference_id: count_id, store_id: found_by } = first;
-  return { count_cutoff, count_id, found_by, is_correction: first.reference_type !== 'count' };
+  const found = counts.find((row) => Number(row.quantity_change) > 0) ?? counts[0];
+  if (!found) return undefined;
+  const { created_at: count_cutoff, reference_id: count_id, store_id: found_by } = found;
+  return { count_cutoff, count_id, found_by, is_correction: found.reference_type !== 'count' };
 }
 
 /** Of each product at each place the newest is remembered. */

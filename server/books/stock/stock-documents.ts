@@ -89,7 +89,7 @@ export function countedSinceItCame(store: Store, delivery: Row): Map<string, Row
   return new Map(
     [...goodsOf(delivery).keys()].flatMap((productId) => {
       const count = countThatMissed(store, { ...moved, productId });
-      return count && !store.get('products', productId)?.deleted_at ? [[productId, count]] : [];
+      return count ? [[productId, count]] : [];
     }),
   );
 }
@@ -107,13 +107,14 @@ export function receiveConsignment(
   const reason = `${consignment.reference_number} from ${consignment.vendor_name}`;
   const received_at = receivedAt(store, consignment);
   const [came, counted] = [earlierDay(store, consignment), countedSinceItCame(store, consignment)];
+  // It stands before the counts that found it: in the ledger, these then end at what was counted.
+  const isCountedFirst = [...counted.values()].some((count) => String(count.count_cutoff) < received_at);
+  const at = isCountedFirst ? came : received_at;
   const timesOf = (productId: string): Partial<StockMovement> => {
     if (!came) return {};
-    const count = counted.get(productId);
-    if (!count) return { countsFrom: received_at };
-    if (!inStock.includes(productId)) return {};
-    // It stands before that count in the ledger, which then ends at what was counted.
-    return { at: String(count.count_cutoff) < received_at ? came : received_at, queuedAt: came };
+    if (!counted.has(productId)) return { at };
+    // Else a count may have found it all the same, and the stock of the days before today would have it twice.
+    return inStock.includes(productId) ? { at, queuedAt: came } : {};
   };
   moveGoods(
     write,

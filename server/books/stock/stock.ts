@@ -23,8 +23,6 @@ export interface StockMovement {
   at?: string;
   /** When a till queued it, or counted, by the server's clock. Of goods that a count found before they were entered: when they came. */
   queuedAt?: string;
-  /** From when on the stock of a past day has it, where that is before it was entered. */
-  countsFrom?: string;
   /** The physical count of which it is the difference. */
   countId?: string;
 }
@@ -142,7 +140,6 @@ function writeMovement(
     counted_by: movement.countedBy ?? null,
     created_at: movement.at,
     ...(movement.queuedAt && { queued_at: movement.queuedAt }),
-    ...(movement.countsFrom && { counts_from: movement.countsFrom }),
   });
   const place = { store_id: storeId, product_id: productId };
   write.put('inventory_balances', { ...place, location_id: locationId, quantity_base: after });

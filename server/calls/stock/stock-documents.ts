@@ -104,10 +104,10 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
     if (consignment.status !== 'received') refuseClosedDestination(store, at.outlet, consignment);
     // Older devices don't ask, and add all of it.
     const counted = optionalFlag(call.body, 'may_ask') ? [...countedSinceItCame(store, consignment).keys()] : [];
-    if (counted.length > 0) {
-      const counted_since = counted.map((id) => ({ id, name: store.get('products', id)?.name ?? null }));
-      return { ...asSeenBy(store, at.member, consignment), counted_since };
-    }
+    const counted_since = counted
+      .map((id) => store.get('products', id))
+      .flatMap((product) => (product && !product.deleted_at ? [{ id: product.id, name: product.name ?? null }] : []));
+    if (counted_since.length > 0) return { ...asSeenBy(store, at.member, consignment), counted_since };
     const inStock = textList(call.body, 'in_stock');
     return asSeenBy(
       store,

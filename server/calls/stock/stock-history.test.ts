@@ -179,7 +179,7 @@ describe('a delivery that is entered after a count', () => {
     const { id } = await owner.post('/warehouse/consignments', {
       ...{ supplier_id: supplier.id, reference_number: 'WB-1', expected_delivery_date },
       destination_location_id: floorId,
-      items: [{ product_id: cocoa.id, uom_id: TINY.pieceId, quantity_ordered: 3 }],
+      items: [cocoa, soap].map(({ id }) => ({ product_id: id, uom_id: TINY.pieceId, quantity_ordered: 3 })),
     });
     return (said?: object) => owner.post(`/warehouse/consignments/${id}/receive`, said);
   };
@@ -187,24 +187,27 @@ describe('a delivery that is entered after a count', () => {
     const reference = { type: 'count', id: randomUUID() };
     move(change, `${dayFromNow(days)}T12:00:00.000Z`, { type: 'correction', reference, countId: reference.id });
   };
-  const heldOn = async (days: number) =>
-    (await owner.get(`${OUTLET}/stock-snapshot?date=${dayFromNow(days)}`)).rows.map((row: Answer) => row.quantity_base);
+  const heldOn = async (days: number) => {
+    const { rows } = await owner.get(`${OUTLET}/stock-snapshot?date=${dayFromNow(days)}`);
+    return [cocoa, soap].map(({ id }) => rows.find(({ product }: Answer) => product.id === id)?.quantity_base ?? 0);
+  };
 
-  it('is in no earlier stock a second time, where the count may have found its goods', async () => {
+  it('is in no earlier stock a second time, as far as the count may have found its goods', async () => {
     count(3, 0);
     await (await enter(dayFromNow(-1)))();
-    expect(await heldOn(-1)).toEqual([]);
+    expect(await heldOn(-1)).toEqual([0, 3]);
   });
 
   it('is in the stock from the day on which it came where a person says so, however often that was counted', async () => {
+    count(0, -4);
     count(3, -3);
     count(0, -1);
     const receive = await enter(dayFromNow(-4));
     expect(await receive({ may_ask: true })).toMatchObject({ status: 'ordered', counted_since: [{ id: cocoa.id }] });
     await receive({ in_stock: [cocoa.id] });
-    expect(await Promise.all([-5, -4, -3, -2, -1].map(heldOn))).toEqual([[], [3], [3], [3], [3]]);
-    const { rows } = await owner.get(`${OUTLET}/stock-history?all_dates=1&type=counts&product_id=${cocoa.id}`);
-    expect(rows.map((row: Answer) => row.place_balances[0].quantity)).toEqual([3, 3]);
+    expect(await Promise.all([-5, -4, -3, -2, -1].map(heldOn))).toEqual([[0, 0], ...Array(4).fill([3, 3])]);
+    const { rows } = await owner.get(`${OUTLET}/stock-history?all_dates=1&type=counts&place_id=${floorId}`);
+    expect(rows.slice(0, 2).map((row: Answer) => row.place_balances[0].quantity)).toEqual([3, 3]);
   });
 
   it.each(['Pacific/Kiritimati', 'Pacific/Pago_Pago'])('is asked about from tomorrow on in %s', async (timezone) => {

@@ -23,7 +23,7 @@ const BELOW_ZERO = 'More was sold than had been entered as received.';
 
 type Place = { id: string; name: string };
 
-/** The stock at the end of a day: the sum of the ledger up to then, with what had come by then and was entered later. */
+/** The stock at the end of a day: the sum of the ledger up to then. */
 export function stockSnapshotCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
@@ -50,10 +50,10 @@ export function stockSnapshotCalls(routes: Router, services: Services): void {
     for (const column of ['store_id', 'location_id']) await store.prepare('inventory_adjustments', column, pause);
     const ledger = [...ownLedgerOf(store, outlet), ...sharedLedgerOf(store, outlet)];
     await inPortions(ledger, pause, (portion) => {
-      for (const { location_id, product_id, quantity_change, created_at, counts_from = created_at } of portion) {
+      for (const { location_id, product_id, quantity_change, created_at } of portion) {
         const place = placeOf.get(String(location_id));
         const products = place === undefined ? undefined : held.get(place);
-        if (!products || !(Date.parse(String(counts_from)) < end)) continue;
+        if (!products || !(Date.parse(String(created_at)) < end)) continue;
         const id = String(product_id);
         products.set(id, roundQuantity((products.get(id) ?? 0) + Number(quantity_change)));
       }

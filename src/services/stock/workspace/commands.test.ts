@@ -9,6 +9,7 @@ import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { goOffline, goOnline } from '../../../../test/offline';
+import { postCount } from '../count';
 import { cancelTransfer, listConsignments } from '../stock-documents';
 import { getLocationAvailability } from '../warehouses';
 import {
@@ -144,6 +145,23 @@ describe('a delivery', () => {
     expect(balanceAt(server().store, storeId, uncounted.productId, WAREHOUSE_ID)).toBe(4);
     await count(WAREHOUSE_ID, -1, 15);
     expect(held()).toEqual([24, 14]);
+  });
+
+  it('entered before a till sends its count of those goods is in the stock once', async () => {
+    const snapshot = await loadSnapshot(manager);
+    goOffline();
+    const counted = new Map([[productId, 36]]);
+    await postCount(manager, snapshot, { placeId: floorId, counted, countedBy: '', postedBy: '' });
+    const office = await signIn(server(), TINY.owner, { storeId });
+    const { id } = await office.post('/warehouse/consignments', {
+      ...{ supplier_id: SUPPLIER_ID, reference_number: 'WB-1', destination_location_id: floorId },
+      expected_delivery_date: late.receivedAt.slice(0, 10),
+      items: [{ product_id: productId, uom_id: boxId, quantity_ordered: 1 }],
+    });
+    await office.post(`/warehouse/consignments/${id}/receive`);
+    goOnline(server().url);
+    await sync();
+    expect(held()).toEqual([36, 0]);
   });
 });
 
