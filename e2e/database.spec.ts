@@ -146,7 +146,6 @@ test('a frozen tab leaves file and turn to the others, and serves again only whe
   const frozen = await openTab('frozen');
   let other = await openTab('frozen');
   const count = () => db.getFirstAsync<{ n: number }>('SELECT count(*) AS n FROM sales').then((row) => row?.n);
-  const tell = (event: string) => document.dispatchEvent(new Event(event));
   await frozen.evaluate(async () => {
     await db.execAsync('CREATE TABLE sales (value TEXT)');
     await db.runAsync('INSERT INTO sales VALUES (?)', ['whole']);
@@ -189,16 +188,11 @@ test('a tab that holds the file keeps the others out until it dies', async () =>
 test('a frozen tab doesn’t ask for the lock of a held file, which it would keep', async () => {
   const frozen = await openTab('hold');
   const holder = await openTab('hold');
-  const tell = (event: string) => document.dispatchEvent(new Event(event));
   await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() === null);
   await frozen.evaluate(tell, 'freeze');
   await holder.evaluate(async () => (await crossTab.holdFileAcrossTabs())());
   await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() !== null);
-  const asked = () =>
-    holder.evaluate(async () => {
-      const { held = [], pending = [] } = await navigator.locks.query();
-      return [...held, ...pending].flatMap(({ name, mode }) => (name === 'pos-db-exclusive' ? mode : []));
-    });
+  const asked = () => holder.evaluate(locksNamed, 'pos-db-exclusive');
   expect(await asked()).toEqual([]);
   await frozen.evaluate(tell, 'resume');
   await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() === null);
@@ -212,6 +206,35 @@ test('a frozen tab doesn’t ask for the lock of a held file, which it would kee
   await expect.poll(asked).toEqual(['exclusive', 'shared']);
   await crash(holder);
   await frozen.waitForFunction(() => crossTab.fileHeldElsewhere() === null);
+});
+
+test('a frozen tab keeps no other from a list that they share', async () => {
+  const frozen = await openTab('list');
+  const other = await openTab('list');
+  await frozen.evaluate(async () => {
+    keys.onKeysChangedElsewhere(['list'], () => {
+      document.title = 'heard';
+      void keys.withSharedKeys('list', async () => {});
+    });
+    // The browser stops its timers amid the moment for which the lock outlasts a change.
+    Object.assign(window, { setTimeout: () => 0 });
+    await keys.withSharedKeys('list', async () => {});
+  });
+  const asked = () => other.evaluate(locksNamed, 'list');
+  expect(await asked()).toEqual(['exclusive']);
+  await frozen.evaluate(tell, 'freeze');
+  await expect.poll(asked).toEqual([]);
+  await other.evaluate(() => {
+    const change = async () => {
+      localStorage.setItem('list', 'changed');
+      await new Promise(() => {});
+    };
+    void keys.withSharedKeys('list', change);
+  });
+  await frozen.waitForFunction(() => document.title === 'heard');
+  expect(await asked()).toEqual(['exclusive']);
+  await frozen.evaluate(tell, 'resume');
+  await expect.poll(asked).toEqual(['exclusive', 'exclusive']);
 });
 
 test('texts from before the browser let pages write files are still there after its update', async () => {
@@ -249,6 +272,14 @@ test('one row is written within milliseconds', async () => {
   );
   expect(times[50]).toBeLessThan(50);
 });
+
+const tell = (event: string) => document.dispatchEvent(new Event(event));
+
+/** How all tabs hold such a lock, and then how they wait for it. */
+async function locksNamed(wanted: string): Promise<(LockMode | undefined)[]> {
+  const { held = [], pending = [] } = await navigator.locks.query();
+  return [...held, ...pending].flatMap(({ name, mode }) => (name === wanted ? [mode] : []));
+}
 
 /** Twenty thousand rows in one transaction, with word of each lot. */
 async function importItems(batch: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { withLockWhileAwake } from '@/platform/tabs/web-lock';
 import { holdWebLock } from './web-lock';
 
 /**
@@ -57,10 +58,6 @@ const HOLD_LOCK = 'pos-db-exclusive';
 let holds: TabChannel<'held'> | null = null;
 let heldElsewhere: Promise<void> | null = null;
 let heldHere = false;
-/** Set while the browser has this page frozen, and settles when it wakes up. */
-let frozen: Promise<void> | null = null;
-/** Aborted while it has. */
-let awake = new AbortController();
 
 /**
  * Takes the file from all other tabs, behind those that asked before. Call the result to give it back; a tab that dies
@@ -88,17 +85,6 @@ export function fileHeldElsewhere(): Promise<void> | null {
 function watchHolds(): TabChannel<'held'> {
   if (holds) return holds;
   holds = createTabChannel(HOLD_LOCK, (data) => (data === 'held' ? data : null));
-  document.addEventListener('freeze', () => {
-    frozen = new Promise((wake) => {
-      const wakeUp = () => {
-        frozen = null;
-        awake = new AbortController();
-        wake();
-      };
-      document.addEventListener('resume', wakeUp, { once: true });
-    });
-    awake.abort();
-  });
   holds.subscribe(waitForHolder);
   // A tab opened during a hold has missed its message. Where nobody holds the file, this is over in a millisecond.
   waitForHolder();
@@ -111,20 +97,8 @@ function waitForHolder(): void {
     if (heldElsewhere === free) heldElsewhere = null;
   };
   // A page that is being left can't ask. It must not wait for ever should it come back.
-  const free = askWhileAwake().then(goOn, goOn);
+  const free = withLockWhileAwake(HOLD_LOCK, 'shared', () => {}).then(goOn, goOn);
   heldElsewhere = free;
-}
-
-/** A frozen page hears of a hold, but would keep the lock that it is given: nobody could hold the file again. */
-async function askWhileAwake(): Promise<void> {
-  if (frozen) await frozen;
-  const { signal } = awake;
-  await navigator.locks
-    .request(HOLD_LOCK, { mode: 'shared', signal }, () => {})
-    .catch((error) => {
-      if (!signal.aborted) throw error;
-      return askWhileAwake();
-    });
 }
 
 function canShareWithTabs(): boolean {

@@ -8,8 +8,26 @@ export function withSharedKeys<T>(lockName: string, work: () => Promise<T>): Pro
   return new Promise((resolve, reject) => {
     withWebLock(lockName, async () => {
       await work().then(resolve, reject);
-      if (globalThis.navigator?.locks) await new Promise((spread) => setTimeout(spread, SPREAD_MS));
+      if (globalThis.navigator?.locks) await untilSpread();
     }).catch(reject);
+  });
+}
+
+/** A page that is frozen meanwhile would keep the lock: it spends the rest of that time before it stands still. */
+function untilSpread(): Promise<void> {
+  const end = performance.now() + SPREAD_MS;
+  return new Promise((resolve) => {
+    const finish = () => {
+      clearTimeout(timer);
+      globalThis.document?.removeEventListener('freeze', spendTheRest);
+      resolve();
+    };
+    const spendTheRest = () => {
+      while (performance.now() < end);
+      finish();
+    };
+    const timer = setTimeout(finish, SPREAD_MS);
+    globalThis.document?.addEventListener('freeze', spendTheRest);
   });
 }
 
