@@ -62,7 +62,8 @@ class PrintQueueService {
 
   /** Takes up what earlier runs of the application, and other tabs, have left. */
   async start(): Promise<void> {
-    const takeUp = () => withSharedKeys(STORAGE_KEYS.PRINT_QUEUE, () => this.load()).then(() => this.scheduleRun());
+    // It only reads, so nothing has to spread: a tab that was frozen takes up hundreds of changes at once.
+    const takeUp = () => withWebLock(STORAGE_KEYS.PRINT_QUEUE, () => this.load()).then(() => this.scheduleRun());
     onKeysChangedElsewhere([STORAGE_KEYS.PRINT_QUEUE], takeUp);
     await takeUp();
   }
