@@ -3,7 +3,7 @@ let frozen: Promise<void> | null = null;
 /** Aborted while it has. */
 let awake = new AbortController();
 
-globalThis.document?.addEventListener('freeze', () => {
+globalThis.document?.addEventListener?.('freeze', () => {
   frozen = new Promise((wake) => {
     const wakeUp = () => {
       frozen = null;
