@@ -192,6 +192,28 @@ test.describe('beside a phone’s keyboard', () => {
     await button(sheet, 'Complete sale').tap();
     await expect(receipt(till)).toBeVisible();
   });
+
+  test('on its side, the amount that is typed is in sight, and a swipe leads on to “Complete sale”', async ({
+    till,
+  }) => {
+    const onItsSide = { width: 740, height: 310 };
+    await till.setViewportSize(onItsSide);
+    await addToCart(till, COCOA);
+    await showCart(till);
+    const sheet = await payBy(till, 'Cash');
+    const amount = sheet.getByLabel('Amount received');
+    await amount.tap();
+    await till.setViewportSize({ ...onItsSide, height: 110 });
+    await amount.fill('50');
+    await amount.scrollIntoViewIfNeeded();
+    await expect(amount).toBeInViewport({ ratio: 0.9 });
+    // The quick amounts scroll first, and hand on to the page.
+    await amount.hover();
+    await expect(async () => {
+      await till.mouse.wheel(0, 300);
+      await expect(button(sheet, 'Complete sale')).toBeInViewport({ ratio: 1, timeout: 600 });
+    }).toPass();
+  });
 });
 
 test('the first print without a printer leads to its setup, and the receipt stays', async ({ till }) => {
