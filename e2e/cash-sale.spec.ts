@@ -7,6 +7,7 @@ import {
   addToCart,
   button,
   cartIsKept,
+  choice,
   chooseCustomer,
   nextCustomer,
   payBy,
@@ -187,6 +188,8 @@ test.describe('beside a phone’s keyboard', () => {
     const sheet = await payBy(till, 'Cash');
     await sheet.getByLabel('Amount received').tap();
     await opensKeyboard();
+    await sheet.getByLabel('Amount received').fill('37');
+    await expect(sheet.getByText('Need GH₵8.00 more').last()).toBeInViewport({ ratio: 1 });
     await sheet.getByLabel('Amount received').fill('50');
     await expect(sheet.getByText('GH₵5.00', { exact: true }).last()).toBeInViewport({ ratio: 1 });
     await button(sheet, 'Complete sale').tap();
@@ -213,6 +216,25 @@ test.describe('beside a phone’s keyboard', () => {
       await till.mouse.wheel(0, 300);
       await expect(button(sheet, 'Complete sale')).toBeInViewport({ ratio: 1, timeout: 600 });
     }).toPass();
+  });
+});
+
+test.describe('on a tablet', () => {
+  const TABLET = { width: 962, height: 529 };
+  test.use({ viewport: TABLET, hasTouch: true, isMobile: true });
+
+  test('“Cash” opens no keyboard over the quick amounts, nor does one of them', async ({ till }) => {
+    await addToCart(till, COCOA);
+    await button(till, 'Open cart').tap();
+    const sheet = await payBy(till, 'Cash');
+    const amount = sheet.getByLabel('Amount received');
+    await expect(amount).toBeVisible();
+    await expect(amount).not.toBeFocused();
+    await choice(sheet, 'Round up GH₵50.00').tap();
+    await expect(amount).toHaveValue('50.00');
+    await expect(amount).not.toBeFocused();
+    await button(sheet, 'Complete sale').tap();
+    await expect(receipt(till)).toBeVisible();
   });
 });
 

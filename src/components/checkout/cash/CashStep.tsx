@@ -2,13 +2,16 @@ import { useRef, useState } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { Banner, TextField } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
+import { Hint } from '@/components/kit/Words';
 import { useCompactPaymentScreen } from '@/components/payments';
 import { formatCheckoutCashPreview } from '@/lib/checkout/cash-sentence';
 import { previewCash, previewWithChange, quickAmounts } from '@/lib/checkout/cash-tender';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
 import { paidLaterOf } from '@/lib/receivables/debt-lines';
 import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
+import { bringsUpKeyboard } from '@/platform/screen/keyboard-on-screen';
 import { FONT_WEIGHT } from '@/theme/font-presets';
+import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { StepNote } from '../sheet/ConfirmSteps';
 import { StepFrame } from '../sheet/StepFrame';
@@ -21,8 +24,10 @@ import { useCashSale } from './use-cash-sale';
 const MOST_CHANGE_CENTS = 1_000_000_000;
 
 export function CashStep({ sheet }: { sheet: PaymentSheet }) {
+  const colors = useThemeColor();
   const { sale, isProcessing } = sheet;
-  const { isTablet } = useCompactPaymentScreen();
+  // A keyboard on the screen would cover the quick amounts.
+  const takesFocus = useCompactPaymentScreen().isTablet && !bringsUpKeyboard();
   const { cashSale, debts, isLoading, note } = useCashSale(sale, isProcessing);
   const { isNamed, formatMoney } = cashSale;
   const [text, setText] = useState('');
@@ -48,6 +53,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const isTooMuch = (preview.changeToCredit ? preview.newCredit : preview.change) > MOST_CHANGE_CENTS;
   const isShort = isEntered && received < cashDue && (!isNamed || received === 0);
   const change = isEntered && !isTooMuch && hasChange && { preview, currency: sale.currency, owesBesideChange };
+  const missing = isShort && `Need ${formatMoney(cashDue - received)} more`;
   const canConfirm = !isLoading && !isShort && !isTooMuch;
 
   function confirm() {
@@ -88,13 +94,19 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       sheet={sheet}
       title="Cash received"
       action={{ title: actionTitle(), onPress: confirm, disabled: !canConfirm }}
-      result={isTyping && change ? <ChangeFigure {...change} /> : null}
+      result={
+        isTyping ? (
+          <>
+            {change ? <ChangeFigure {...change} /> : null}
+            {missing ? <Hint style={{ color: colors.danger }}>{missing}</Hint> : null}
+          </>
+        ) : null
+      }
     >
       <TextField
         ref={field}
         accessibilityLabel="Amount received"
-        // A phone's keyboard would cover the quick amounts.
-        autoFocus={isTablet}
+        autoFocus={takesFocus}
         clearable
         inputMode="decimal"
         autoComplete="off"
@@ -120,12 +132,12 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
         formatMoney={formatMoney}
         onPick={(cents) => {
           setText(amountText(cents, sale.currency));
-          if (isTablet) field.current?.focus();
+          if (takesFocus) field.current?.focus();
         }}
       />
       {change ? <ChangePanel {...change} onKeepChange={isNamed && !givesChange ? setKeepChange : undefined} /> : null}
       <View aria-live="polite" style={styles.notices}>
-        {isShort ? <Banner tone="danger">{`Need ${formatMoney(cashDue - received)} more`}</Banner> : null}
+        {missing ? <Banner tone="danger">{missing}</Banner> : null}
         {isTooMuch ? <Banner tone="danger" title="That is far more than the sale. Check the amount." /> : null}
         {sentence ? <Banner tone={isEntered && saleUnpaid > 0 ? 'warning' : 'info'}>{sentence}</Banner> : null}
       </View>

@@ -1,0 +1,1 @@
+export const bringsUpKeyboard = (): boolean => true;
