@@ -236,6 +236,29 @@ test.describe('on a tablet', () => {
     await button(sheet, 'Complete sale').tap();
     await expect(receipt(till)).toBeVisible();
   });
+
+  test('Enter takes the first customer found only where they are in sight beside the keyboard', async ({ till }) => {
+    await addToCart(till, COCOA);
+    await button(till, 'Open cart').tap();
+    await button(till, /^Customer: /).tap();
+    const search = till.getByLabel('Search customers');
+    await expect(search).not.toBeFocused();
+    const match = till.getByRole('dialog').getByRole('button', { name: 'Adwoa Sarpong' });
+    const searchBeside = async (height: number) => {
+      await search.tap();
+      await till.setViewportSize({ ...TABLET, height });
+      await search.fill('adwoa');
+      await expect(till.getByRole('dialog').getByRole('button', { name: 'Walk-in Customer' })).toBeHidden();
+      await search.press('Enter');
+    };
+    await searchBeside(162);
+    await expect(search).not.toBeFocused();
+    await till.setViewportSize(TABLET);
+    await expect(match).toBeInViewport({ ratio: 1 });
+
+    await searchBeside(259);
+    await expect(button(till, 'Customer: Adwoa Sarpong')).toBeVisible();
+  });
 });
 
 test('the first print without a printer leads to its setup, and the receipt stays', async ({ till }) => {

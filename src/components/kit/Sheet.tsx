@@ -4,14 +4,14 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { Overlay } from '@/components/overlays/Overlay';
-import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
+import { useIsKeyboardOpen, useKeyboardCover } from '@/platform/screen/keyboard-cover';
 import { ELEVATION } from '@/theme/elevation';
 import { FOCUS_ROOM } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { sheetHeights } from './sheet-geometry';
+import { isTight, sheetHeights } from './sheet-geometry';
 
 export interface SheetProps {
   visible: boolean;
@@ -48,6 +48,8 @@ export function Sheet({
   const window = useWindowDimensions();
   const insets = useSafeAreaInsets();
   const lift = useKeyboardCover();
+  // Without a keyboard, what is left above the sheet closes it.
+  const isFull = useIsKeyboardOpen() && isTight(window.height, lift);
   const [contentHeight, setContentHeight] = useState(0);
   if (!visible) return null;
 
@@ -79,7 +81,7 @@ export function Sheet({
           isMobile ? styles.phonePanel : styles.dialogPanel,
           {
             backgroundColor: colors.surface,
-            maxHeight: scroll ? heights.sheet : window.height * 0.8,
+            maxHeight: scroll ? heights.sheet : isFull ? '100%' : window.height * 0.8,
             paddingBottom: 20 + insets.bottom,
           },
           style,

@@ -12,6 +12,9 @@ interface SheetSpace {
   hasTitle: boolean;
 }
 
+/** Beside a keyboard, or on a phone that lies on its side. */
+export const isTight = (windowHeight: number, lift: number): boolean => windowHeight - lift < MIN_AVAILABLE;
+
 /** The most a scrolling sheet and its scrolling area may take. */
 export function sheetHeights({ windowHeight, lift, bottomInset, isMobile, hasTitle }: SheetSpace) {
   const available = Math.max(MIN_AVAILABLE, windowHeight - lift);

@@ -1,14 +1,17 @@
-import { useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, FlatList, Keyboard, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { AddCustomerModal } from '@/components/customers';
 import { Button, EmptyState, KIT_RADIUS, Sheet, StatusBadge, TextField } from '@/components/kit';
+import { isTight } from '@/components/kit/sheet-geometry';
 import { Hint } from '@/components/kit/Words';
 import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
+import { useKeyboardCover } from '@/platform/screen/keyboard-cover';
+import { bringsUpKeyboard } from '@/platform/screen/keyboard-on-screen';
 import { type Customer, customerService, QUICK_SEARCH_LIMIT } from '@/services/customers';
 import { useAuthStore } from '@/stores/auth-store';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -17,6 +20,8 @@ import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 
 const BALANCES_SETTLE_MS = 300;
+const FULL_HEIGHT = 520;
+const ROW_HEIGHT = 56;
 
 interface CustomerQuickSelectProps {
   visible: boolean;
@@ -103,6 +108,9 @@ function Picker({
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const { height } = useWindowDimensions();
+  const cover = useKeyboardCover();
+  const hasLittleRoom = isTight(height, cover);
+  const list = useRef<View>(null);
   const [text, setText] = useState('');
   const [isAdding, setIsAdding] = useState(false);
   const query = text.trim();
@@ -113,6 +121,15 @@ function Picker({
     onSelect(customer);
     onClose();
   };
+  const takeFirst = () => {
+    const [first] = rows;
+    if (!query || found?.query !== query || !first) return;
+    // Beside a keyboard the list may have no room, and the sale would go to somebody whom the cashier never saw.
+    list.current?.measureInWindow((_x, y, _width, listHeight) => {
+      if (Math.min(y + listHeight, height - cover) - Math.max(y, 0) < ROW_HEIGHT) Keyboard.dismiss();
+      else pick(first);
+    });
+  };
   const empty = found?.hasFailed
     ? { title: 'Customers could not be read', description: 'Close this list and open it again.' }
     : {
@@ -120,10 +137,12 @@ function Picker({
         description: query && 'Try a part of the name, or the phone number.',
       };
 
+  const add = <Button variant="outline" title="Add customer" onPress={() => setIsAdding(true)} />;
+
   return (
-    <View style={[styles.picker, { height: Math.min(520, height * 0.8 - 96) }]}>
+    <View style={[styles.picker, { height: hasLittleRoom ? FULL_HEIGHT : Math.min(FULL_HEIGHT, height * 0.8 - 96) }]}>
       <TextField
-        autoFocus={!isMobile}
+        autoFocus={!isMobile && !bringsUpKeyboard()}
         clearable
         accessibilityLabel="Search customers"
         placeholder="Name or phone"
@@ -131,29 +150,40 @@ function Picker({
         value={text}
         onChangeText={setText}
         blurOnSubmit={false}
-        onSubmitEditing={() => query && found?.query === query && rows[0] && pick(rows[0])}
+        onSubmitEditing={takeFirst}
       />
-      <FlatList
-        data={rows}
-        keyboardShouldPersistTaps="handled"
-        renderItem={({ item }) => (
-          <CustomerRow
-            customer={item}
-            currencyCode={currencyCode}
-            isCurrent={item.id === currentCustomer?.id}
-            onPress={() => pick(item)}
-          />
-        )}
-        ListFooterComponent={
-          found?.rows.length === QUICK_SEARCH_LIMIT ? (
-            <Hint style={styles.more}>There may be more. Type more of the name or the phone number.</Hint>
-          ) : null
-        }
-        ListEmptyComponent={
-          found ? <EmptyState icon="people-outline" {...empty} /> : <ActivityIndicator color={colors.primary} />
-        }
-      />
-      <Button variant="outline" title="Add customer" onPress={() => setIsAdding(true)} />
+      <View ref={list} style={styles.list}>
+        <FlatList
+          data={rows}
+          keyboardShouldPersistTaps="handled"
+          renderItem={({ item }) => (
+            <CustomerRow
+              customer={item}
+              currencyCode={currencyCode}
+              isCurrent={item.id === currentCustomer?.id}
+              onPress={() => pick(item)}
+            />
+          )}
+          ListFooterComponent={
+            <>
+              {found?.rows.length === QUICK_SEARCH_LIMIT ? (
+                <Hint style={styles.more}>There may be more. Type more of the name or the phone number.</Hint>
+              ) : null}
+              {hasLittleRoom ? add : null}
+            </>
+          }
+          ListEmptyComponent={
+            !found ? (
+              <ActivityIndicator color={colors.primary} />
+            ) : hasLittleRoom ? (
+              <Hint style={styles.more}>{empty.title}</Hint>
+            ) : (
+              <EmptyState icon="people-outline" {...empty} />
+            )
+          }
+        />
+      </View>
+      {hasLittleRoom ? null : add}
       <AddCustomerModal
         visible={isAdding}
         storeId={storeId}
@@ -218,12 +248,13 @@ function CustomerRow(props: { customer: Customer; currencyCode: string; isCurren
 const styles = StyleSheet.create({
   // With large text the head of the sheet leaves it less.
   picker: { gap: 12, flexShrink: 1 },
+  list: { flex: 1 },
   more: { padding: 12, textAlign: 'center' },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,
-    minHeight: 56,
+    minHeight: ROW_HEIGHT,
     padding: 8,
     borderRadius: KIT_RADIUS.control,
     outlineOffset: -3,
