@@ -233,6 +233,19 @@ test.describe('on a tablet', () => {
     await choice(sheet, 'Round up GH₵50.00').tap();
     await expect(amount).toHaveValue('50.00');
     await expect(amount).not.toBeFocused();
+
+    // Whoever types it all the same sees what comes of it.
+    await amount.tap();
+    await till.setViewportSize({ ...TABLET, height: 162 });
+    for (const [typed, result] of [
+      ['37', 'Need GH₵8.00 more'],
+      ['50', 'GH₵5.00'],
+    ] as const) {
+      await amount.fill(typed);
+      await expect(amount).toBeInViewport({ ratio: 0.5 });
+      await expect(sheet.getByText(result, { exact: true }).last()).toBeInViewport({ ratio: 1 });
+    }
+    await till.setViewportSize(TABLET);
     await button(sheet, 'Complete sale').tap();
     await expect(receipt(till)).toBeVisible();
   });
