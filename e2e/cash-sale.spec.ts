@@ -274,6 +274,18 @@ test.describe('on a tablet', () => {
   });
 });
 
+test('a laptop at 300 % finds a customer, and Enter takes them', async ({ till }) => {
+  await addToCart(till, COCOA);
+  await till.setViewportSize({ width: 455, height: 208 });
+  await button(till, 'Open cart').click();
+  await button(till, /^Customer: /).click();
+  const search = till.getByLabel('Search customers');
+  await search.fill('adwoa');
+  await expect(till.getByRole('dialog').getByRole('button', { name: 'Walk-in Customer' })).toBeHidden();
+  await search.press('Enter');
+  await expect(button(till, 'Customer: Adwoa Sarpong')).toBeVisible();
+});
+
 test('the first print without a printer leads to its setup, and the receipt stays', async ({ till }) => {
   await addToCart(till, COCOA);
   await payBy(till, 'Exact cash');

@@ -11,7 +11,7 @@ import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { isTight, sheetHeights } from './sheet-geometry';
+import { isTight, pageHeight, sheetHeights } from './sheet-geometry';
 
 export interface SheetProps {
   visible: boolean;
@@ -81,7 +81,7 @@ export function Sheet({
           isMobile ? styles.phonePanel : styles.dialogPanel,
           {
             backgroundColor: colors.surface,
-            maxHeight: scroll ? heights.sheet : isFull ? '100%' : window.height * 0.8,
+            maxHeight: scroll ? heights.sheet : isFull ? '100%' : pageHeight(window.height) * 0.8,
             paddingBottom: 20 + insets.bottom,
           },
           style,

@@ -15,6 +15,9 @@ interface SheetSpace {
 /** Beside a keyboard, or on a phone that lies on its side. */
 export const isTight = (windowHeight: number, lift: number): boolean => windowHeight - lift < MIN_AVAILABLE;
 
+/** In a very low window the page stays higher and scrolls: `public/index.html`. */
+export const pageHeight = (windowHeight: number): number => (windowHeight < 240 ? 320 : windowHeight);
+
 /** The most a scrolling sheet and its scrolling area may take. */
 export function sheetHeights({ windowHeight, lift, bottomInset, isMobile, hasTitle }: SheetSpace) {
   const available = Math.max(MIN_AVAILABLE, windowHeight - lift);
