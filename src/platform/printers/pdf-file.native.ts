@@ -1,3 +1,4 @@
+import { Directory, File } from 'expo-file-system';
 import * as Print from 'expo-print';
 import * as Sharing from 'expo-sharing';
 
@@ -10,11 +11,16 @@ function sizeOf(html: string): { width: number; height: number } | null {
   return width && height ? { width: points(width), height: points(height) } : null;
 }
 
-export async function createPdfFile(html: string, _title: string): Promise<string> {
+/** Whoever gets the file reads its title. In a folder of its own it takes the place of none that is still being sent. */
+export async function createPdfFile(html: string, title: string): Promise<string> {
   // Larger text on the phone is for its screen: on a slip it would break the lines.
   const { uri } = await Print.printToFileAsync({ html, ...sizeOf(html), textZoom: 100 });
   if (!uri) throw new Error('PDF generation returned no file URI');
-  return uri;
+  const folder = new Directory(uri.replace(/\.pdf$/, ''));
+  folder.create();
+  const named = new File(folder, `${title}.pdf`);
+  await new File(uri).move(named);
+  return named.uri;
 }
 
 export async function offerAsPdf(html: string, title: string): Promise<'opened' | 'skipped'> {

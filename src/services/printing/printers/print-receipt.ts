@@ -13,6 +13,8 @@ import { choosePrinter, NO_PRINTER, print } from './print';
 export interface ReceiptLayout {
   /** What a print dialog or a share sheet calls it. */
   jobName?: string;
+  /** What a PDF of it is called. */
+  fileName?: string;
   format(paper: PaperSize, printer: Pick<PrinterRecord, 'profileId' | 'scaleFactor'>): { escpos: string; html: string };
 }
 
@@ -60,7 +62,7 @@ export async function printLayoutToPDF(layout: ReceiptLayout): Promise<PrintResu
 
 /** The file's location; "electron:print-dialog" or "web:print-dialog" where only a dialog can make one. */
 export async function generateLayoutPDF(layout: ReceiptLayout): Promise<string> {
-  if (!getElectronApi()?.printHtml) return createPdfFile(pageOf(layout), layout.jobName ?? 'Receipt');
+  if (!getElectronApi()?.printHtml) return createPdfFile(pageOf(layout), layout.fileName ?? 'Receipt');
   await printHtmlFallback(pageOf(layout), layout.jobName);
   return 'electron:print-dialog';
 }

@@ -1,3 +1,4 @@
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import type { PaperSize, PrintOptions } from '@/lib/printing/printer';
 import { formatReceipt, type ReceiptFormatOptions } from '@/lib/receipts/formatter';
 import type { ReceiptData } from '@/lib/receipts/receipt-data';
@@ -21,8 +22,10 @@ export async function withOutletFiscalSeller<Options extends ReceiptFormatOption
 export async function receiptLayoutOf(data: ReceiptData, given: ReceiptFormatOptions = {}) {
   const options = await withOutletFiscalSeller(data, given);
   const receipt = { ...data, transaction: await applyReceiptTenderFromLedger(data.transaction) };
+  const jobName = data.receiptType || 'Receipt';
   return {
-    jobName: data.receiptType || 'Receipt',
+    jobName,
+    fileName: `${jobName} ${formatShortOrderReference(data.transaction.id)}`,
     format: (paper: PaperSize, printer: ReceiptFormatOptions = {}) =>
       formatReceipt(receipt, paper, { ...options, ...printer }),
   };

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { newId } from '@/lib/ids';
 import { describeReceiptMoney } from '@/lib/receipts/receipt-rows';
 import { receiptCustomerDisplayName } from '@/lib/receipts/receipt-rules';
@@ -13,7 +13,25 @@ import { voidTransaction } from '@/services/sales/void-sale';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../server/testing';
 import { undo } from '../../../../test/undo';
+import { generatePDF } from '.';
 import { applyReceiptTenderFromLedger } from './tender-from-ledger';
+
+vi.mock('@/platform/printers/pdf-file', () => import('@/platform/printers/pdf-file.native'));
+vi.mock('expo-sharing', () => ({}));
+vi.mock('expo-print', () => ({
+  printToFileAsync: async () => ({ uri: `file:///cache/Print/${crypto.randomUUID()}.pdf` }),
+}));
+vi.mock('expo-file-system', () => {
+  class Entry {
+    uri: string;
+    constructor(...parts: (string | Entry)[]) {
+      this.uri = parts.map((part) => (typeof part === 'string' ? part : part.uri)).join('/');
+    }
+    create() {}
+    async move() {}
+  }
+  return { Directory: Entry, File: Entry };
+});
 
 const { storeId, customerId, cashier } = TINY;
 withOpenTill();
@@ -81,4 +99,13 @@ it('and what of the rest is for goods that never came, until that is taken off',
   expect(await reprint(saleId)).toContain('Still due GH₵90.00, Of it for goods not supplied GH₵45.00, pending');
   await undo('refund_unsupplied', saleId, null, 1);
   expect(await reprint(saleId)).toMatch(/Still due GH₵45.00, pending$/);
+});
+
+it('as a PDF of a phone it is called by its number, and takes the place of no other', async () => {
+  const detail = await salesService.getSaleDetail(storeId, await sell(cocoaFor(9000, 'cash')));
+  if (!detail) throw new Error('No such sale');
+  const data = buildReprintReceiptData(saleLookTransaction(detail), null, {});
+  const [first, again] = [await generatePDF(data), await generatePDF(data)];
+  expect(first).toMatch(/\/Receipt \w{6}\.pdf$/);
+  expect(again).not.toBe(first);
 });
