@@ -82,3 +82,49 @@ test('a receipt has the address that the owner changed while the till was sellin
   // The till hears of it within seconds, and goes on selling meanwhile.
   await expect.poll(sellAndPrint, { timeout: 60_000 }).toContain('12 Harbour Lane');
 });
+
+const MM = 96 / 25.4;
+
+/** The paper of the printer's driver, how much of its width is printed on, and its length. */
+const ROLLS = [
+  [80, 72, 297],
+  [58, 48, 210],
+] as const;
+
+async function fitsEachRoll(page: Page): Promise<void> {
+  await page.emulateMedia({ media: 'print' });
+  for (const [width, printable, height] of ROLLS) {
+    // A page that asks for a size of its own would come out in the middle of the paper.
+    const file = await page.pdf({ width: `${width}mm`, height: `${height}mm`, preferCSSPageSize: true });
+    const [, ...points] = /MediaBox \[0 0 ([\d.]+) ([\d.]+)/.exec(file.toString('latin1')) ?? [];
+    expect(points.map((point) => Math.round((Number(point) / 72) * 25.4))).toEqual([width, height]);
+
+    await page.setViewportSize({ width: Math.round(width * MM), height: Math.round(height * MM) });
+    const placeOfLine = (text: string) => page.getByText(text).filter({ visible: true }).boundingBox();
+    const total = await placeOfLine('GOODS TOTAL');
+    expect(Math.abs((total?.width ?? 0) / MM - printable + 2)).toBeLessThan(2);
+    expect((await placeOfLine('Tiny Shop'))?.y).toBeLessThan(20 * MM);
+  }
+}
+
+async function sellAndPrint(till: Page): Promise<void> {
+  await addToCart(till, TINY.products[0]);
+  await payBy(till, 'Exact cash');
+  await button(receipt(till), 'Print Receipt').click();
+}
+
+test.describe('on a tablet', () => {
+  test.use({ userAgent: 'Mozilla/5.0 (Linux; Android 10; K) AppleWebKit/537.36 Chrome/140.0.0.0 Safari/537.36' });
+
+  test('each receipt has a window of its own, whose page fits the paper', async ({ till }) => {
+    await sellAndPrint(till);
+    for (const look of [(page: Page) => page.close(), fitsEachRoll]) {
+      const opened = till.waitForEvent('popup');
+      await button(till, /^AirPrint/).click();
+      const page = await opened;
+      await page.getByRole('button', { name: /Print Receipt/ }).waitFor();
+      await look(page);
+      await button(receipt(till), 'Print Receipt').click();
+    }
+  });
+});

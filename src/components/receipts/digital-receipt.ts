@@ -5,7 +5,7 @@ import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
 import { messageOr } from '@/lib/values/error-message';
 import { sharePdfFile } from '@/platform/printers/pdf-file';
 import { dropPreviewWindow, holdPreviewWindow } from '@/platform/printers/preview-window';
-import { enhancedPrinterService as printers } from '@/services/printing/printers';
+import { dialogPageOf, enhancedPrinterService as printers } from '@/services/printing/printers';
 import { receiptLayoutOf } from '@/services/printing/receipts/layout';
 import { printReceiptViaWindow } from './browser-print';
 
@@ -36,7 +36,7 @@ export async function printReceiptPage(load: Load, notePrinted?: () => Promise<v
   holdPreviewWindow();
   try {
     const { data, options } = await load();
-    const { html } = (await receiptLayoutOf(data, options)).format('80mm');
+    const html = dialogPageOf(await receiptLayoutOf(data, options));
     if (!(await printReceiptViaWindow(html, 'Receipt'))) return;
     await notePrinted?.();
     showInfoToast('Opening print dialog…');

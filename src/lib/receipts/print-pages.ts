@@ -19,7 +19,7 @@ const CONTROL_STYLES = `
 @media screen { html { background: #e9ebf0 } }
 @media print { .controls { display: none } .preview { padding: 0 !important } }`;
 
-/** The slip in it says how long the paper is. */
+/** The slip in it knows its paper. */
 const RECEIPT_STYLES = `
 body { width: 80mm; margin: 0 auto; color: #000; font: 12px/1.4 "Courier New", Courier, monospace }
 .preview { padding: 5mm; background: #fff }

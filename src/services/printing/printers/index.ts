@@ -9,5 +9,5 @@ export {
 export * from './customer-display';
 export { type PrinterEvent, printerEvents } from './events';
 export { printQueue } from './print-queue';
-export type { ReceiptLayout } from './print-receipt';
+export { dialogPageOf, type ReceiptLayout } from './print-receipt';
 export { enhancedPrinterService } from './service';

@@ -2,8 +2,9 @@ import { fiscalDocumentOf, isFiscalStamped } from '@/lib/fiscal/event';
 import type { PrintResult } from '@/lib/printing/print-result';
 import { type PaperSize, type PrinterRecord, type PrintOptions, receiptPaperOf } from '@/lib/printing/printer';
 import type { ReceiptData } from '@/lib/receipts/receipt-data';
+import { escposToDriverPage } from '@/lib/receipts/slip/renderings';
 import { messageOr } from '@/lib/values/error-message';
-import { getElectronApi } from '@/platform/app/runtime';
+import { getElectronApi, isWebBrowser } from '@/platform/app/runtime';
 import { createPdfFile, offerAsPdf } from '@/platform/printers/pdf-file';
 import { notePrintedSlip } from '../fiscal/local-events';
 import { type ReceiptPrintOptions, receiptLayoutOf } from '../receipts/layout';
@@ -47,13 +48,17 @@ export async function printHtmlFallback(
 
 const pageOf = (layout: ReceiptLayout) => layout.format('80mm', {}).html;
 
+/** In a browser's dialog the printer's driver says what paper there is, elsewhere the page. */
+export const dialogPageOf = (layout: ReceiptLayout) =>
+  isWebBrowser() ? escposToDriverPage((paper) => layout.format(paper, {}).escpos) : pageOf(layout);
+
 function failPdf(error: unknown): never {
   throw new Error(`PDF generation failed: ${messageOr(error, 'Unknown error')}`);
 }
 
 export async function printLayoutToPDF(layout: ReceiptLayout): Promise<PrintResult> {
   try {
-    const outcome = await printHtmlFallback(pageOf(layout), layout.jobName);
+    const outcome = await printHtmlFallback(dialogPageOf(layout), layout.jobName);
     return { success: 'dialogOnly' in outcome, jobId: `pdf_${Date.now()}`, ...outcome };
   } catch (error) {
     return failPdf(error);
