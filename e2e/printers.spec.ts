@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { signIn } from '../server/test-client';
 import { TINY } from '../server/testing';
-import { expect, goTo, test } from './fixtures';
+import { expect, goTo, openAddress, test } from './fixtures';
 import { addToCart, button, nextCustomer, payBy, receipt } from './selling';
 
 /** A USB printer that all tabs reach, with a power switch. */
@@ -112,6 +112,44 @@ async function sellAndPrint(till: Page): Promise<void> {
   await payBy(till, 'Exact cash');
   await button(receipt(till), 'Print Receipt').click();
 }
+
+test('a computer asks once how receipts are printed, and a printer that is set up later goes first', async ({
+  till,
+  server,
+  context,
+}) => {
+  const printer = await plugInPrinter(till);
+  const printed: string[] = [];
+  await till.exposeFunction('toDialog', (html: string) => printed.push(html));
+  await till.addInitScript(`window.print = () => {
+    top.toDialog(document.documentElement.outerHTML);
+    dispatchEvent(new Event('afterprint'));
+  }`);
+  await goTo(till, `${server.url}/store`, TINY.cashier);
+  await sellAndPrint(till);
+  await button(till, /^AirPrint/).click();
+  await expect.poll(() => printed).toHaveLength(1);
+  await nextCustomer(till);
+  await sellAndPrint(till);
+  await expect.poll(() => printed).toHaveLength(2);
+  await nextCustomer(till);
+  const paper = await context.newPage();
+  await paper.setContent(String(printed[0]));
+  await fitsEachRoll(paper);
+  await paper.close();
+
+  // Labels want other paper.
+  await openAddress(till, `/product/${TINY.products[0].id}`);
+  await button(till, 'Print label').click();
+  await button(till.getByRole('dialog'), 'Print label').click();
+  await expect(till.getByRole('heading', { name: 'Printer Setup' })).toBeVisible();
+
+  await setUpPrinter(till, server.url);
+  await goTo(till, `${server.url}/store`, TINY.cashier);
+  await sellAndPrint(till);
+  await expect.poll(() => printer.paper).toContain('Thank you');
+  expect(printed).toHaveLength(2);
+});
 
 test.describe('on a tablet', () => {
   test.use({ userAgent: 'Mozilla/5.0 (Linux; Android 10; K) AppleWebKit/537.36 Chrome/140.0.0.0 Safari/537.36' });

@@ -52,6 +52,8 @@ export const STORAGE_KEYS = {
   /** The saved receipt printers, as a JSON list. */
   PRINTERS: 'pos:printers',
   DEFAULT_PRINTER: 'pos:default-printer',
+  /** Receipts go to the browser's print dialog, as long as no printer is saved. */
+  RECEIPT_DIALOG: 'pos:receipt-dialog',
   PRINT_QUEUE: 'pos:print-queue',
   DISCOVERY_CACHE: 'pos:printer-discovery',
   /** How this device prints documents. */

@@ -5,7 +5,9 @@ type Retry = () => void;
 /** How the waiting receipt gets out all the same. */
 export interface WithoutPrinter {
   share(): void;
-  print(): void;
+  print(): unknown;
+  /** Whoever has chosen the browser's dialog for receipts isn't asked again. Labels ask: they want other paper. */
+  isReceipt?: boolean;
 }
 
 interface PrinterSetupPrompt {

@@ -60,7 +60,7 @@ export function RegisterSaleModals({ sale, includeCustomerPicker = true }: Regis
         <Suspense>
           <PrinterSetupWizard
             visible
-            withoutPrinter={{ share: sale.handleShareReceiptPdf, print: sale.handleAirPrintReceipt }}
+            withoutPrinter={{ share: sale.handleShareReceiptPdf, print: sale.handleAirPrintReceipt, isReceipt: true }}
             onCancel={() => sale.setShowPrinterSetup(false)}
             onComplete={sale.handleWizardComplete}
           />

@@ -1,5 +1,6 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
+import { hasReceiptDialog } from '@/lib/receipts/digital-delivery';
 import type { ReceiptData } from '@/lib/receipts/receipt-data';
 import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
 import { messageOr } from '@/lib/values/error-message';
@@ -33,9 +34,15 @@ export async function shareReceipt(load: Load, notePrinted?: () => Promise<void>
 }
 
 export async function printReceiptPage(load: Load, notePrinted?: () => Promise<void>): Promise<void> {
-  holdPreviewWindow();
+  const isDialogKept = hasReceiptDialog();
+  if (!isDialogKept) holdPreviewWindow();
   try {
     const { data, options } = await load();
+    if (isDialogKept) {
+      const { success } = await printers.printToPDF(data, options);
+      if (success) await notePrinted?.();
+      return;
+    }
     const html = dialogPageOf(await receiptLayoutOf(data, options));
     if (!(await printReceiptViaWindow(html, 'Receipt'))) return;
     await notePrinted?.();
@@ -50,5 +57,6 @@ export async function printReceiptPage(load: Load, notePrinted?: () => Promise<v
 /** For the printer setup that a receipt has opened. */
 export const withoutPrinter = (load: Load) => ({
   share: () => void shareReceipt(load),
-  print: () => void printReceiptPage(load),
+  print: () => printReceiptPage(load),
+  isReceipt: true,
 });

@@ -5,6 +5,7 @@ import type { CompletedSale } from '@/lib/checkout/checkout-sale';
 import { prefersDigitalReceiptDelivery } from '@/lib/receipts/digital-delivery';
 import { buildSaleReceiptData } from '@/lib/receipts/sale-receipt';
 import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
+import { isReceiptDialogChosen } from '@/services/documents/saved-printers';
 import { enhancedPrinterService as printers } from '@/services/printing/printers';
 import type { SelectedStore } from '@/stores/session-state';
 
@@ -37,7 +38,8 @@ export async function printReceipt(job: ReceiptJob, setUpPrinter: () => void): P
   await printers.initialize();
   if (!chosenPrinter()) await printers.reloadPrinters();
   const printer = chosenPrinter();
-  return printer ? printOn(job, printer.id) : setUpPrinter();
+  if (printer) return printOn(job, printer.id);
+  return (await isReceiptDialogChosen()) ? printThroughDialog(job) : setUpPrinter();
 }
 
 /** The wizard has saved its answers on the printer. */

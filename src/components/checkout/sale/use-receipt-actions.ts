@@ -3,6 +3,7 @@ import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { showAlert } from '@/components/overlays/alerts';
 import { useFiscalPrintArtifact, useReceiptPhone } from '@/components/receipts';
 import type { CompletedSale } from '@/lib/checkout/checkout-sale';
+import { hasReceiptDialog } from '@/lib/receipts/digital-delivery';
 import { messageOr } from '@/lib/values/error-message';
 import { dropPreviewWindow, holdPreviewWindow } from '@/platform/printers/preview-window';
 import { awaitStamp } from '@/services/printing/fiscal';
@@ -69,7 +70,7 @@ export function useReceiptActions(sale: CompletedSale | null) {
     },
     handleShareReceiptPdf: () => deliver('share', (delivery, job) => delivery.shareReceiptPdf(job)),
     handleAirPrintReceipt() {
-      holdPreviewWindow();
+      if (!hasReceiptDialog()) holdPreviewWindow();
       return deliver('print', (delivery, job) => delivery.printThroughDialog(job));
     },
     handleWizardComplete(printerId: string) {

@@ -12,6 +12,7 @@ import {
 } from '@/lib/printing/capabilities';
 import type { PrinterRecord } from '@/lib/printing/printer';
 import { isNative } from '@/platform/app/runtime';
+import { chooseReceiptDialog } from '@/services/documents/saved-printers';
 import { enhancedPrinterService as service } from '@/services/printing/printers';
 import type { DiscoveryType } from '@/services/printing/printers/setup/discovery';
 import type { WithoutPrinter } from '@/stores/printer-setup-prompt';
@@ -77,8 +78,9 @@ function Run({ printer: given, withoutPrinter, onCancel, onComplete }: PrinterSe
       setStep(printer ? questionsFor(printer, { printer_type: 'chinese' }) : { name: 'method' });
     } else if (withoutPrinter && (method === 'fallback_pdf' || method === 'fallback_browser')) {
       onCancel();
-      if (method === 'fallback_pdf') withoutPrinter.share();
-      else withoutPrinter.print();
+      if (method === 'fallback_pdf') return withoutPrinter.share();
+      if (withoutPrinter.isReceipt) void chooseReceiptDialog();
+      withoutPrinter.print();
     } else if (method === 'fallback_pdf' || method === 'fallback_browser') {
       showAlert(
         'Fallback printing',

@@ -29,7 +29,7 @@ async function send(dataOf: () => Promise<ReceiptData>, { timezone, retry }: Rep
   };
   if (!printer) {
     const { withoutPrinter } = await import('@/components/receipts/digital-receipt');
-    requestPrinterSetup(retry, withoutPrinter(load));
+    await requestPrinterSetup(retry, withoutPrinter(load));
     return null;
   }
   if (!(await ensurePrinterConnection())) {
