@@ -1,3 +1,4 @@
+import { cleanFileName } from '@/lib/documents/file-name';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import type { PaperSize, PrintOptions } from '@/lib/printing/printer';
 import { formatReceipt, type ReceiptFormatOptions } from '@/lib/receipts/formatter';
@@ -25,7 +26,7 @@ export async function receiptLayoutOf(data: ReceiptData, given: ReceiptFormatOpt
   const jobName = data.receiptType || 'Receipt';
   return {
     jobName,
-    fileName: `${jobName} ${formatShortOrderReference(data.transaction.id)}`,
+    fileName: cleanFileName(`${jobName} ${formatShortOrderReference(data.transaction.id)}`),
     format: (paper: PaperSize, printer: ReceiptFormatOptions = {}) =>
       formatReceipt(receipt, paper, { ...options, ...printer }),
   };

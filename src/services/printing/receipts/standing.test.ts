@@ -104,8 +104,9 @@ it('and what of the rest is for goods that never came, until that is taken off',
 it('as a PDF of a phone it is called by its number, and takes the place of no other', async () => {
   const detail = await salesService.getSaleDetail(storeId, await sell(cocoaFor(9000, 'cash')));
   if (!detail) throw new Error('No such sale');
-  const data = buildReprintReceiptData(saleLookTransaction(detail), null, {});
+  // A sale that comes from the server may bring the name of its kind.
+  const data = { ...buildReprintReceiptData(saleLookTransaction(detail), null, {}), receiptType: 'Invoice/Receipt' };
   const [first, again] = [await generatePDF(data), await generatePDF(data)];
-  expect(first).toMatch(/\/Receipt \w{6}\.pdf$/);
+  expect(first).toMatch(/\/Invoice-Receipt \w{6}\.pdf$/);
   expect(again).not.toBe(first);
 });
