@@ -34,11 +34,11 @@ export async function shareReceipt(load: Load, notePrinted?: () => Promise<void>
 }
 
 export async function printReceiptPage(load: Load, notePrinted?: () => Promise<void>): Promise<void> {
-  const isDialogKept = hasReceiptDialog();
-  if (!isDialogKept) holdPreviewWindow();
+  const isOverTill = hasReceiptDialog();
+  if (!isOverTill) holdPreviewWindow();
   try {
     const { data, options } = await load();
-    if (isDialogKept) {
+    if (isOverTill) {
       const { success } = await printers.printToPDF(data, options);
       if (success) await notePrinted?.();
       return;
