@@ -9,8 +9,11 @@ import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayme
 import { PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { buildPaymentCsv } from '@/lib/orders/report/csv';
 import type { OrderReportRow } from '@/lib/orders/report/row';
+import { customerNameOf } from '@/lib/orders/report/wording';
+import { paymentFollowUpDueBySale } from '@/lib/receivables/follow-up/due-by-sale';
 import {
   buildPaymentFollowUpCustomerRows,
+  filterCustomerOutstandingRows,
   outstandingCustomerQueueItems,
   paymentFollowUpHeaderSummary,
   unclearedChequesTrailingMeta,
@@ -88,8 +91,19 @@ export function PaymentFollowUpScreen() {
   );
   const isTheirs = (row: OrderReportRow) => !keepsToBook || row.cashierId === gate.userId;
   // A sale of which a part came back may still be owed, and takes no payment of its own.
-  const owed = new Set([...tickets, ...filterPaymentFollowUpQueueOrders(report.rows).filter(isTheirs)]);
-  const open = report.rows.filter((row) => owed.has(row));
+  const owed = new Set([...tickets, ...filterPaymentFollowUpQueueOrders(report.loaded).filter(isTheirs)]);
+  // Found as the customers are, or the file would have others than the screen.
+  const open = filterCustomerOutstandingRows(
+    report.loaded
+      .filter((row) => owed.has(row))
+      .map((row) => ({ row, customerId: row.customerId, name: customerNameOf(row), phone: row.customerPhone })),
+    search,
+  ).map(({ row }) => row);
+  const buildFile = () => {
+    if (!debtors.data || !accounts) throw new Error('What the customers owe has not been read');
+    const counted = open.filter((row) => tickets.includes(row));
+    return buildPaymentCsv(open, paymentFollowUpDueBySale(rows, counted, accounts, allTime), timezone);
+  };
   const takePaymentFrom = (customerId: string) => {
     setIsFindingPayer(false);
     setPayerId(customerId);
@@ -99,7 +113,7 @@ export function PaymentFollowUpScreen() {
       <OrderReportFrame
         report={report}
         isWhole={allTime}
-        csv={{ rowCount: open.length, build: () => buildPaymentCsv(open, timezone) }}
+        csv={{ rowCount: open.length + rows.length, build: buildFile }}
         chips={
           gate.can('payments', 'process') ? (
             <FilterChip label="Take a payment" iconName="cash-outline" onPress={() => setIsFindingPayer(true)} />

@@ -30,13 +30,17 @@ async function exportFile() {
   return files.pop()?.content;
 }
 
-it('exports what is still owed of a sale of which a part came back', async () => {
+it('exports what is still owed of a sale of which a part came back, and what is owed without a sale', async () => {
   useAuthStore.setState({ selectedStore: await storeService.getLocalStore(TINY.storeId) });
   const saleId = await sell(cocoaFor(2000, 'on_account'));
   await undo('return_some', saleId, null, 1);
+  const db = await getLocalDb();
+  await db.runAsync('UPDATE customers SET credit_balance_cents = credit_balance_cents + 550');
   renderOnDevice(<PaymentFollowUpScreen />);
-  await screen.findAllByText(/10\.00/);
-  expect(await exportFile()).toContain(saleId.slice(0, 8));
+  await screen.findAllByText(/15\.50/);
+  const [, sale, other] = (await exportFile())?.split('\n') ?? [];
+  expect(sale).toMatch(new RegExp(`^"${saleId}".*,"20.00","10.00"$`));
+  expect(other).toMatch(/^"","\w.*,"","5.50"$/);
 });
 
 it('exports what a sales rep sold and what their customers owe, however much colleagues sold since', async () => {

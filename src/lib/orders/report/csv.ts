@@ -1,5 +1,6 @@
 import { formatStoreDate, formatStoreDateTime } from '@/lib/dates/store-instant';
-import { csvText } from '@/lib/documents/csv';
+import { buildCsv, csvMoney, csvText } from '@/lib/documents/csv';
+import type { DueBySale } from '@/lib/receivables/follow-up/due-by-sale';
 import { sumCents } from '@/lib/sales/cents';
 import { saleOriginLabel } from '@/lib/sales/sale-origin';
 import type { OrderReportLineRow, ProductSalesRow, WarehouseProductRow } from './product-sales';
@@ -136,17 +137,31 @@ export function buildDeliveryCsv(rows: readonly OrderReportRow[], timezone?: str
   ]);
 }
 
-export function buildPaymentCsv(rows: readonly OrderReportRow[], timezone?: string): string {
-  const { orderId, customer, status, delivery, total } = orderColumns(timezone);
-  return tableOf(rows, [
+/** The last column adds up to what the customers are listed with, so some lines are of no sale. */
+export function buildPaymentCsv(rows: readonly OrderReportRow[], due: DueBySale, timezone?: string): string {
+  const { orderId, customer, status, delivery } = orderColumns(timezone);
+  const stillOwed = (row: OrderReportRow) => {
+    const cents = due.centsOfSale.get(row.id);
+    return cents === undefined ? null : csvMoney(cents);
+  };
+  const columns: Column<OrderReportRow>[] = [
     orderId,
     customer,
     ['Payment Method', (row) => row.paymentMethod ?? 'N/A'],
     ['Payment Status', (row) => row.paymentStatus],
     status,
     delivery,
-    total,
-  ]);
+    // Where a comma parts the decimals, a spreadsheet adds up "364" and leaves out "745.9".
+    ['Total', (row) => csvMoney(row.totalCents)],
+    ['Still owed', stillOwed],
+  ];
+  return buildCsv(
+    columns.map(([header]) => header),
+    [
+      ...rows.map((row) => columns.map(([, value]) => value(row))),
+      ...due.beside.map(({ name, cents }) => ['', name, '', '', 'Not on a sale in this list', '', '', csvMoney(cents)]),
+    ],
+  );
 }
 
 export function buildEscrowPayoutCsv(rows: readonly OrderReportRow[], timezone?: string): string {

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { ChequeDetails } from '../cheque-details';
 import { canConfirmCheque, chequeRowFromCreditRow, countChequesByFilter, nextChequeActions } from '../cheque-list';
+import { paymentFollowUpDueBySale } from './due-by-sale';
 import { moneyRowSyncState, moneyRowSyncStateById } from './money-sync';
 import { buildPaymentFollowUpCustomerRows } from './outstanding';
 import { canRecordPaymentFollowUp, paymentFollowUpTrailingMeta } from './tickets';
@@ -60,6 +61,31 @@ it('takes the due from the account over all time, and from the sales for a perio
   const dues = (allTime: boolean) =>
     buildPaymentFollowUpCustomerRows({ customers, tickets, allTime }).map((row) => `${row.name} ${row.dueCents}`);
   expect([dues(true), dues(false)]).toEqual([['Ama 5000'], ['Ben 3000', 'Ama 2000']]);
+});
+
+it.each<[string, number, boolean, [string, number][], number[]]>([
+  ['an earlier balance', 5000, true, [['charged', 2000]], [3000]],
+  ['money that came in for no sale', 1500, true, [['charged', 1500]], []],
+  [
+    'the sales of a period',
+    2700,
+    false,
+    [
+      ['ordered', 700],
+      ['charged', 2000],
+    ],
+    [],
+  ],
+])('parts a due among its sales, with %s', (_, dueCents, allTime, ofSales, beside) => {
+  const ama = { customerId: 'a', name: 'Ama', phone: null, dueCents, isActive: true };
+  const sale = { customerId: 'a', amountPaidCents: 0, creditAppliedCents: 0, storeFundsReceived: false, createdAt: 0 };
+  const tickets = [
+    // Not yet booked on the account.
+    { ...sale, id: 'ordered', paymentMethod: 'cod', totalCents: 700 },
+    { ...sale, id: 'charged', paymentMethod: 'on_account', totalCents: 2000 },
+  ];
+  const due = paymentFollowUpDueBySale([ama], tickets, { ledgers: new Map(), covers: new Map() }, allTime);
+  expect([[...due.centsOfSale], due.beside.map(({ cents }) => cents)]).toEqual([ofSales, beside]);
 });
 
 it('takes a payment on a part-paid sale, and none on a cancelled one', () => {

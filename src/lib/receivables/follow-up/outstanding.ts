@@ -19,7 +19,7 @@ export interface CustomerOutstandingRow {
 }
 
 interface SearchedRow {
-  customerId: string;
+  customerId: string | null;
   name: string;
   phone?: string | null;
 }
