@@ -139,7 +139,7 @@ export function newLineReader(layout: BulkCsvLayout, options: LineOptions): Line
 type Cells = (field: ImportField) => string;
 
 /** The digits that a spreadsheet dropped are nowhere in the list, and all such codes look alike. */
-const isShortened = (barcode: string) => /^\d([.,]\d+)?e\+\d+$/i.test(barcode);
+const isShortened = (code: string) => /^\d([.,]\d+)?e\+\d+$/i.test(code);
 
 /** "3 ctn 5 pcs" counts two units at once. */
 const COUNTED = /^(\d+(?:[.,]\d+)?)\s*([a-z]+)\.?(?:\s*(?:[+,&]|and)?\s*(\d+)\s*([a-z]+)\.?)?$/i;
@@ -318,7 +318,9 @@ function withOpenCount(
 }
 
 /** What people and programs write where a product has no code. */
-const codeOf = (cell: string) => (/^(?:[-–—]+|n\.?\s*\/?\s*a\.?|nil|none|0+)$/i.test(cell.trim()) ? '' : cell);
+const NO_CODE = /^(?:[-–—]+|n\.?\s*\/?\s*a\.?|nil|none|0+)$/i;
+
+const codeOf = (cell: string) => (NO_CODE.test(cell.trim()) || isShortened(cell) ? '' : cell);
 
 /** Several makes have parts for one number of a car maker. Beside a model the make is the car's, and one part fits several. */
 function skuOf(cells: Cells, { headers, positions }: BulkCsvLayout): Pick<BulkProductRow, 'sku' | 'formerSku'> {
@@ -475,7 +477,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     ...empty,
     name,
     ...skuOf(cells, layout),
-    barcode: isShortened(cells('barcode')) ? '' : codeOf(cells('barcode')),
+    barcode: codeOf(cells('barcode')),
     ...(lowStock && { lowStockThreshold: lowStock }),
     ...(lowStock && !isOwn && { lowStockUnit: layout.units[ofLowStock] || amounts.per.stock }),
     uom: uom || empty.uom,
@@ -635,7 +637,7 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
       if (field === 'packaging' && (sized || isOnlyUnit) && !isNamed) return '';
       return cellOf(field) || (field === 'size' && sized?.size) || '';
     };
-    if (isShortened(cells('barcode'))) reader.shortened += 1;
+    reader.shortened += [cells('sku'), cells('barcode')].filter(isShortened).length;
     const row = found.fits ? rowOfCells(cells, reader) : unreadRow(line, name);
     return isBulkRowBlank(row) ? [] : [withSourceKey(row)];
   });

@@ -158,7 +158,16 @@ test.each([
     [12, 1],
     [24, 1],
   ]);
-  expect(errors).toEqual([expect.stringContaining('1 barcode was shortened')]);
+  expect(errors).toEqual([expect.stringContaining('1 code was shortened')]);
+});
+
+test.each(['Code', 'SKU', 'Reference', 'Barcode'])('leaves out what a spreadsheet shortened below “%s”', (heading) => {
+  const { rows, errors } = read(`Item,${heading},Price\nMilk,6.03E+12,8\nRice,6.03E+12,90`);
+  expect(rows).toMatchObject([
+    { sku: '', barcode: '' },
+    { sku: '', barcode: '' },
+  ]);
+  expect(errors).toEqual([expect.stringContaining('2 codes were shortened')]);
 });
 
 test.each<[string, string, AmountUnits?]>([

@@ -113,8 +113,8 @@ const NO_NAME_COLUMN = 'CSV must include a name column (and a price column if yo
 const NO_PRICE_COLUMN = 'No price column found. Selling prices were left blank — fill them before you publish.';
 const TOO_MANY_ROWS = `Only the first ${MOST_ROWS} products were read. Add the rest from a second file.`;
 
-const shortenedBarcodes = (count: number) =>
-  `${count} ${count === 1 ? 'barcode was' : 'barcodes were'} shortened by the spreadsheet (like 6.00123E+12) and left out. Scan them, or save the list with that column as text.`;
+const shortenedCodes = (count: number) =>
+  `${count} ${count === 1 ? 'code was' : 'codes were'} shortened by the spreadsheet (like 6.00123E+12) and left out. Scan them, or save the list with that column as text.`;
 
 /** As lines, each with whole cells. */
 function linesOf(text: string): ReturnType<typeof prepareBulkCsv> {
@@ -172,7 +172,7 @@ function finished(read: BulkProductRow[], reader: Reader): BulkParseResult {
     ...missingPrice(layout),
     ...tooSmall(reader),
     ...(rows.length > MOST_ROWS ? [TOO_MANY_ROWS] : []),
-    ...(shortened ? [shortenedBarcodes(shortened)] : []),
+    ...(shortened ? [shortenedCodes(shortened)] : []),
   ];
   const kept = rows.slice(0, MOST_ROWS);
   pushSkuDuplicateNotices(kept, errors);
