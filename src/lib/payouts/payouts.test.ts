@@ -97,7 +97,7 @@ test('the ledger shows what the outlet gets, and what came in without the custom
   expect(filterLedgerRows(rows, 'available', yesterday)).toHaveLength(3);
   expect(filterLedgerRows(rows, 'all', yesterday)).toHaveLength(0);
   expect(
-    escrowPayoutExportColumns({ when: String, money })
+    escrowPayoutExportColumns({ when: String, money, currency: 'GHS' })
       .map(({ value }) => value(rows[0] as never))
       .slice(4, 7),
   ).toEqual(['₵100.00', '₵70.00', 'Ready']);

@@ -96,7 +96,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
     title: TITLE,
     fileBase: 'payout_activity',
     rowCount: events.length,
-    columns: escrowActivityExportColumns({ when, money }),
+    columns: escrowActivityExportColumns({ when, money, currency: currencyCode }),
     readRows: async () => events,
   });
   const sentMenu = useEscrowExportMenu({
@@ -104,7 +104,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
     title: 'Payouts sent',
     fileBase: 'payouts_sent',
     rowCount: transfers.length,
-    columns: escrowHistoryExportColumns({ when, money }),
+    columns: escrowHistoryExportColumns({ when, money, currency: currencyCode }),
     readRows: async () => transfers,
   });
 

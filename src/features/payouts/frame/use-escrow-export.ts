@@ -33,11 +33,13 @@ export function useEscrowExportMenu<Row>(list: EscrowExport<Row>): PageHeaderExp
       buildTableHtml(columns, rows, { emptyText: 'No records' }),
       { orientation: ORIENTATION },
     );
-  const csvOf = (rows: readonly Row[]) =>
-    buildCsv(
-      columns.map(({ header }) => header),
-      rows.map((row) => columns.map(({ value }) => value(row))),
+  const csvOf = (rows: readonly Row[]) => {
+    const inFile = columns.map((column) => column.inFile ?? column);
+    return buildCsv(
+      inFile.map(({ header }) => header),
+      rows.map((row) => inFile.map(({ value }) => value(row))),
     );
+  };
 
   const save = (kind: 'csv' | 'pdf') => async () => {
     if (rowCount === 0) return showInfoToast('There is nothing to export for the current filters.');

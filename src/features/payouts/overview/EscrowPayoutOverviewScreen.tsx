@@ -131,6 +131,7 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
     columns: escrowPayoutExportColumns({
       when: dateOf,
       money: (cents, currency) => formatCurrency(cents, currency ?? currencyCode),
+      currency: currencyCode,
     }),
     generatedLabel: () => formatStoreDateTime(new Date(), period.timezone),
     readRows: async () => {
