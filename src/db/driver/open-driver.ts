@@ -53,6 +53,8 @@ function assertSupported(): void {
   const isMissing =
     !('locks' in navigator) || !navigator.storage?.getDirectory || typeof BroadcastChannel !== 'function';
   if (isMissing) throw storageUnavailable('private file storage is missing');
+  // Before Chrome 108 these files answer with promises, for which SQLite can't wait. This came with the same version.
+  if (!CSS.supports('height', '1dvh')) throw storageUnavailable('private file storage is too old');
 }
 
 function createHandle(connection: WorkerConnection): LocalDb {
