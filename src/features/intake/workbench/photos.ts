@@ -76,20 +76,22 @@ export function makePhotos(core: WorkbenchCore, capture: IntakeCapture, adding: 
   async function uploadPhotos(fromCamera: boolean, row?: BulkProductRow): Promise<void> {
     if (isBusy()) return;
     if (capture.hasPendingSave()) return store.setState({ error: UNSAVED_PHOTO });
-    store.setState({ error: '', uploading: true });
+    store.setState({ error: '' });
     try {
       const room = row ? MOST_PHOTOS - intakePhotoCount(row) : MOST_PICTURES;
       if (room < 1) throw new Error('Each product supports up to three photos. Remove a photo to replace it.');
+      // Not busy until then: some browsers never tell that the picker was closed without a photo.
       const photos = await takePhotos(fromCamera, room);
-      if (photos.length && !row) core.beginList();
+      if (!photos.length) return;
+      store.setState({ uploading: true });
+      if (!row) core.beginList();
       for (const [index, uri] of photos.entries()) {
         store.setState({ progress: `Saving photo ${index + 1} of ${photos.length} on this device` });
         await capture.savePhoto(uri, row?.id);
       }
-      if (photos.length)
-        store.setState({
-          notice: `${countOf(photos.length, 'photo')} saved on this device. Uploads resume automatically; AI waits for Process photos.`,
-        });
+      store.setState({
+        notice: `${countOf(photos.length, 'photo')} saved on this device. Uploads resume automatically; AI waits for Process photos.`,
+      });
     } catch (error) {
       fail(error, 'Could not save photos.');
     } finally {

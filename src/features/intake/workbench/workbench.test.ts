@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { registerActionSheet } from '@/components/overlays/alerts';
 import { getLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
@@ -8,6 +8,7 @@ import { type AmountUnits, unitQuestion, unnamedUnits } from '@/lib/intake/row-p
 import { packagingRowError, preparePackagingPublish } from '@/lib/intake/row-problems';
 import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
 import { resolveRowUnitChoices, setGroupUnitChoice } from '@/lib/intake/unit-review';
+import { imagePicker } from '@/platform/camera/image-picker';
 import { createMerchantCatalog } from '@/services/catalog/business-api-service';
 import { withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -566,6 +567,16 @@ it('a photo for a product lands on it, also once its earlier photos were asked t
   await workbench.capture.savePhoto(picture, id);
   await workbench.processPhotos([id]);
   expect(await workbench.capture.savePhoto(picture, id)).toBe(id);
+});
+
+it('a photo can be chosen after a picker that never told that it was closed', async () => {
+  const silence = new Promise<never>(() => {});
+  const choose = vi.spyOn(imagePicker, 'chooseImages').mockReturnValueOnce(silence).mockReturnValueOnce(silence);
+  const workbench = await opened('closed');
+  void workbench.uploadPhotos(false);
+  await vi.waitFor(() => expect(choose).toHaveBeenCalledTimes(1));
+  void workbench.uploadPhotos(false);
+  await vi.waitFor(() => expect(choose).toHaveBeenCalledTimes(2));
 });
 
 it('an amount typed with the outlet’s sign is one; another currency’s waits', async () => {
