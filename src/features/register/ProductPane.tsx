@@ -16,6 +16,7 @@ import { isSaleInFront } from '@/lib/cart/mid-sale';
 import { tillProductColumns } from '@/lib/cart/till-layout';
 import { articlesBySku, severalHaveCode } from '@/lib/catalog/product-search';
 import { FIELD_STOCK_EMPTY_CATALOG_TITLE, FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
+import { articleNumber } from '@/lib/intake/library';
 import { announce } from '@/platform/screen/announce';
 import { closeOpenModals } from '@/platform/screen/modal-dismiss';
 import { isTillPaymentProcessing, tillResumed } from '@/services/sales/till/till-session';
@@ -121,8 +122,10 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
     const { products: all } = catalog.state.getState();
     const [only, ...others] = isCode ? [] : filterProducts(all, text, ALL_CATEGORIES);
     const isSimilar = !isCode && !isScanned && !only && similarProducts(all, text).length > 0;
-    // Digits come from a scanner, which mustn't ring up whatever has them in its name. Whoever goes by its beep is told.
-    const isUnknownCode = isScanned || !/\D/.test(text.trim()) || isOfSeveral(text);
+    // Digits and long codes come from a scanner, which mustn't ring up whatever has them in its name. Whoever goes by its
+    // beep is told.
+    const isLongCode = articleNumber(text) !== text;
+    const isUnknownCode = isScanned || !/\D/.test(text.trim()) || isLongCode || isOfSeveral(text);
     if (isSimilar || (only && (others.length > 0 || isUnknownCode))) {
       setSearch((typedSince) => typedSince || text);
       if (isSimilar || isUnknownCode) showWarningToast(notFound(text));

@@ -25,12 +25,26 @@ export function articleNumber(scanned: string): string {
   return number ? number.replace(/^(?:0{6}(?=\d{8}$)|00?)/, '') : scanned;
 }
 
-/** Some scanners put a 0 before a code of 12 digits, and spreadsheets take leading zeros away. */
+/**
+ * Some scanners put a 0 before a code of 12 digits, and spreadsheets take leading zeros away. What is saved may be the long
+ * code of one box.
+ */
 export function barcodeMatcher(scanned: string): (barcode: string | null | undefined) => boolean {
   const code = scanned.trim();
   const number = articleNumber(code);
   const key = /^\d{8,14}$/.test(number) ? barcodeKey(number) : null;
-  return (barcode) => Boolean(barcode) && (barcode === code || (key !== null && barcodeKey(barcode) === key));
+  return (barcode) =>
+    barcode ? barcode === code || (key !== null && barcodeKey(articleNumber(barcode)) === key) : false;
+}
+
+export function findByBarcode<Item extends { barcode?: string | null }>(
+  items: readonly Item[],
+  scanned: string,
+): Item | undefined {
+  const isCode = barcodeMatcher(scanned);
+  const found = items.filter(({ barcode }) => isCode(barcode));
+  // Whoever saved one box's long code, and found the next unknown, has added the product again by its number.
+  return found.find(({ barcode }) => barcode && articleNumber(barcode) === barcode) ?? found[0];
 }
 
 export interface LibraryProduct {

@@ -255,8 +255,22 @@ it.each([
   ['36000291452', '0036000291452'],
   ['036000291452', '(01)00036000291452(17)261231(10)B12'],
   ['036000291452', '01000360002914521726123110B12'],
+  // Saved with the batch of another box.
+  ['01000360002914521726033110A07', '01000360002914521726123110B12'],
 ])('finds the product with %s when the scanner sends %s', async (barcode, scanned) => {
   await (await getLocalDb()).runAsync('UPDATE products SET barcode = ? WHERE id = ?', [barcode, cocoa.id]);
   const { catalog } = await open();
   expect([catalog.byCode(scanned)?.id, catalog.byCode('036000291453')]).toEqual([cocoa.id, undefined]);
+});
+
+it('of two, the next box sells the product that was saved by the number, not by the long code of one box', async () => {
+  const db = await getLocalDb();
+  for (const [barcode, { id }] of [
+    ['01000360002914521726033110A07', cocoa],
+    ['036000291452', sugar],
+  ] as const)
+    await db.runAsync('UPDATE products SET barcode = ? WHERE id = ?', [barcode, id]);
+  const { catalog } = await open();
+  expect(catalog.byCode('01000360002914521726123110B12')?.id).toBe(sugar.id);
+  expect(catalog.byCode('01000360002914521726033110A07')?.id).toBe(cocoa.id);
 });

@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand';
 import { showAlert } from '@/components/overlays/alerts';
 import { changesWhatIsSold, shouldRefreshRegisterCatalog } from '@/lib/catalog/register-tables';
-import { barcodeMatcher } from '@/lib/intake/library';
+import { articleNumber, findByBarcode } from '@/lib/intake/library';
 import { holdsMoreProductsThan, readOutletProducts } from '@/services/catalog/product-service';
 import { priceCart } from '@/services/sales/till/catalog-pricing';
 import { getLocalTillStockByProductIds, type StockByProduct } from '@/services/stock';
@@ -94,10 +94,12 @@ export class LiveCatalog {
   }
 
   byCode(code: string): RegisterProduct | undefined {
-    const found = lookupProductByScan(this.#codes, code);
-    if (found) return this.byId(found.id);
-    const isCode = barcodeMatcher(code);
-    return this.state.getState().products.find(({ barcode }) => isCode(barcode));
+    const found =
+      lookupProductByScan(this.#codes, code) ??
+      findByBarcode(this.state.getState().products, code) ??
+      // A product may have its number as its SKU alone.
+      lookupProductByScan(this.#codes, articleNumber(code));
+    return found && this.byId(found.id);
   }
 
   /** True once every product is there, false when they could not be read. Callers are answered in their order. */

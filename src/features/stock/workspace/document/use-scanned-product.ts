@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useScan } from '@/components/shortcuts';
 import { articlesBySku, severalHaveCode } from '@/lib/catalog/product-search';
-import { barcodeMatcher } from '@/lib/intake/library';
+import { findByBarcode } from '@/lib/intake/library';
 import type { DraftLine, StockloomProduct } from '@/lib/stock/workspace';
 import { useStockloom } from '../StockloomProvider';
 
@@ -27,13 +27,12 @@ export function useScannedProduct(
   // Whoever scans doesn't look at the screen, which may still be opening, or saving what was there before.
   const early = useRef<string[]>([]);
   const scan = (code: string, tellUnknown: (text: string) => void, hasWaited = false) => {
-    const isCode = barcodeMatcher(code);
     const [only, another] = articlesBySku(products, code);
     const found =
       products.find(({ barcode }) => barcode === code) ??
       (another ? undefined : only) ??
       products.find(({ barcode }) => barcode.toLowerCase() === code.toLowerCase()) ??
-      products.find(({ barcode }) => isCode(barcode));
+      findByBarcode(products, code);
     if (found) take(found, hasWaited);
     else tellUnknown(another ? severalHaveCode(code) : `No product found for barcode: ${code}`);
   };
