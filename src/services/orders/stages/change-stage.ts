@@ -5,6 +5,7 @@ import { isAtOrPast, orderStatusForStage } from '@/lib/orders/fulfillment-stages
 import { standingOf } from '@/lib/orders/stage-change';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { ApiError, apiClient } from '@/services/api';
+import { useAuthStore } from '@/stores/auth-store';
 import { readOrderRecords } from './records';
 import {
   gateCodDelivered,
@@ -34,10 +35,14 @@ export async function patchMarketplaceStatus(status: MarketplaceStatus): Promise
   });
 }
 
-/** The server read the request and said no. No answer, some network's page, a failure and "not now" are no refusals. */
+/**
+ * The server read the request and said no. No answer, some network's page, a failure and "not now" are no refusals, nor is a
+ * session that couldn't be renewed. One that has ended is: a change without an author would be sent by the next person.
+ */
 export function isServerRefusal(error: unknown): error is ApiError {
   const status = error instanceof ApiError ? (error.statusCode ?? 0) : 0;
-  return refusedWith(error, status) && status >= 400 && status < 500 && status !== 408 && status !== 429;
+  const saysNothing = [408, 429].includes(status) || (status === 401 && useAuthStore.getState().isAuthenticated);
+  return refusedWith(error, status) && status >= 400 && status < 500 && !saysNothing;
 }
 
 export interface StageChange extends Omit<SaleTransitionRequest, 'push'> {

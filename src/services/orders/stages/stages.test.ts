@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
 import { packingIdForLine } from '@/lib/ids/stable-ids';
+import { authService } from '@/services/access/auth';
 import { assignTransaction } from '@/services/orders/assign-sale';
 import { collectCodPayment } from '@/services/orders/payment';
 import { cocoaFor, expectServerToAgree, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
@@ -235,11 +236,14 @@ describe('a marketplace order', () => {
     [{ kind: 'no-answer' }, true],
     [{ kind: 'answer-lost' }, true],
     [{ kind: 'status', status: 500 }, true],
+    [{ kind: 'status', status: 401 }, true],
     [{ kind: 'not-json', status: 404 }, true],
     [{ kind: 'slow', ms: 0 }, false],
   ] as const)('is delivered after %o (queued: %s)', async (fault, queued) => {
     const id = await marketplaceOrder();
     server().faults.always(/\/status$/, fault);
+    // A session that has run out isn't renewed on such a line.
+    server().faults.always(/\/auth\/refresh$/, { kind: 'no-answer' });
     expect(await deliver(id, false)).toEqual({ status: 'delivered', queued });
     expect(await unsent()).toMatchObject(queued ? [{ entity_type: 'orders' }] : []);
     await sync();
@@ -251,6 +255,17 @@ describe('a marketplace order', () => {
     cancelElsewhere(id);
     expect(await lock(id, false)).toMatchObject({ locked: [], skipped: [{ message: 'This order was cancelled.' }] });
     expect([await stageOf(id), await unsent()]).toEqual(['placed', []]);
+  });
+
+  it('stays unchanged when the server has ended the session of who delivers it', async () => {
+    const id = await marketplaceOrder();
+    const { store } = server();
+    store.change({}, (write) => {
+      for (const session of store.all('sessions')) write.put('sessions', { id: session.id, revoked_at: '2026-01-01' });
+    });
+    expect(await deliver(id, false)).toMatchObject({ status: 'blocked' });
+    expect([await stageOf(id), await unsent()]).toEqual(['placed', []]);
+    await authService.login({ phone: cashier.phone, passcode: cashier.passcode });
   });
 
   it('is dispatched only with the server, whose answer it keeps', async () => {
