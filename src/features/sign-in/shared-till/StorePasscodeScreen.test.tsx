@@ -14,7 +14,7 @@ vi.mock('expo-router', () => ({
 
 const server = withSignedInCashier();
 
-it('tells a wrong passcode from a page that the network sends in place of the server', async () => {
+it('tells a wrong passcode from a page that the network sends in place of the server, and from a server that is down', async () => {
   renderOnDevice(<StorePasscodeScreen />);
   const type = async () => {
     for (const digit of '000001') fireEvent.click(await screen.findByRole('button', { name: digit }));
@@ -24,4 +24,8 @@ it('tells a wrong passcode from a page that the network sends in place of the se
   server().faults.always(/store-login/, { kind: 'not-json', status: 401 });
   await type();
   expect(await screen.findByText(/^Something else answered in place of the server/)).toBeTruthy();
+  server().faults.clear();
+  server().faults.always(/store-login/, { kind: 'not-json', status: 502 });
+  await type();
+  expect(await screen.findByText(/^Could not reach Vesk/)).toBeTruthy();
 });

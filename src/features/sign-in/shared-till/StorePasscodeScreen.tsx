@@ -10,7 +10,8 @@ import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 import { ApiError, refusedWith } from '@/lib/api/api-error';
 import { SOMETHING_ELSE_ANSWERED } from '@/lib/sync/cycle/cycle-words';
 import { messageOr } from '@/lib/values/error-message';
-import { isNetworksOwnPage } from '@/services/api/login-failure';
+import { isNetworksOwnPage, isServerUnreachableError } from '@/services/api/login-failure';
+import { unreachableError } from '@/services/api/request';
 import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { enterOutletAndNavigate } from '@/services/session/outlet-entry';
 import { loginAtSharedTill } from '@/services/session/sign-in';
@@ -24,7 +25,9 @@ const WRONG_PASSCODE = 'Incorrect passcode';
 /** Who is locked out, suspended or without a network would go on typing a passcode that is right. */
 function explain(error: unknown): string {
   if (refusedWith(error, 401)) return WRONG_PASSCODE;
-  if (error instanceof ApiError && isNetworksOwnPage(error)) return SOMETHING_ELSE_ANSWERED;
+  // What stands before a server that is down has a page for that.
+  if (error instanceof ApiError && isNetworksOwnPage(error))
+    return isServerUnreachableError(error) ? unreachableError().message : SOMETHING_ELSE_ANSWERED;
   return messageOr(error, WRONG_PASSCODE);
 }
 

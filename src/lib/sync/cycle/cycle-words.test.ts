@@ -7,6 +7,8 @@ it.each([
   ['skipped', 'Device access paused (device_blocked)', 'error', 'This phone was blocked. Ask the owner.'],
   ['failed', 'Sync cycle watchdog timed out after 120000ms', 'error', /^Sync took too long/],
   ['failed', 'Pull failed: The server refused this (500).', 'error', /^What is new online could not be loaded/],
+  ['failed', 'Pull failed: The server sent a non-JSON response (511).', 'error', /^Something else answered/],
+  ['failed', 'Pull failed: The server sent a non-JSON response (502).', 'info', /^The server is busy/],
   ['failed', 'Could not reach Vesk. Check your connection and try again.', 'error', /^Could not reach Vesk/],
   ['failed', ' ', 'error', 'Sync failed. Try again in a moment.'],
 ])('tells a person about a sync that ended as %s (%s)', (status, errorMessage, tone, text) => {

@@ -18,6 +18,8 @@ const WORDS: readonly [log: RegExp, tone: SyncAnswer['tone'], text: string][] = 
   [/^API rate limited|^Circuit breaker/, 'info', SERVER_BUSY],
   [/^Sync paused/, 'info', `This device is busy with its own data. ${TRY_AGAIN}`],
   [/^Sync cycle/, 'error', `Sync took too long and was stopped. ${TRY_AGAIN}`],
+  // A page of what stands before a server that is down.
+  [/non-JSON response \(50[234]\)/, 'info', SERVER_BUSY],
   [/non-JSON response/, 'error', SOMETHING_ELSE_ANSWERED],
   [/^Pull failed/, 'error', `What is new online could not be loaded. ${TRY_AGAIN}`],
 ];
