@@ -55,18 +55,39 @@ test('a new device says hello and leads to the sign-in', async ({ page }) => {
   await expect(page.getByLabel('Mobile number')).toBeFocused();
 });
 
-test('a browser too old to read the application says so in place of loading for ever', async ({ page }) => {
-  await page.addInitScript(() => {
+/** Safari before 16.4 can't read a look-behind, and Chrome before 97 lacks a method of lists. */
+const TOO_OLD = {
+  Safari: () => {
     window.RegExp = new Proxy(RegExp, {
       construct(target, [pattern, flags]) {
         if (String(pattern).includes('(?<=')) throw new SyntaxError('Invalid regular expression');
         return new target(pattern, flags);
       },
     });
+  },
+  Chrome: () => void Reflect.deleteProperty(Array.prototype, 'findLast'),
+};
+
+for (const [browser, makeOld] of Object.entries(TOO_OLD))
+  test(`a ${browser} too old for the application says so, and starts nothing that takes the words away`, async ({
+    page,
+  }) => {
+    await page.addInitScript(makeOld);
+    await page.goto(server.url, { waitUntil: 'commit' });
+    await expect(page.getByRole('status')).toHaveText(/^\s*This browser is too old for Vesk POS\. It needs iOS 16\.4/);
+    await page.waitForFunction(() => document.readyState === 'complete');
+    await expect(page.locator('script[src]')).toHaveCount(0);
   });
-  await page.route('**/*.js', (route) => route.abort());
-  await page.goto(server.url);
-  await expect(page.getByRole('status')).toHaveText(/^\s*This browser is too old for Vesk POS\. It needs iOS 16\.4/);
+
+test('where the browser’s files are too old for an outlet, it says so in place of asking for another try', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const { supports } = CSS;
+    Object.assign(CSS, { supports: (name: string, value: string) => value !== '1dvh' && supports(name, value) });
+  });
+  await start(page, cashier);
+  await expect(page.getByText(/^This browser can't keep the shop's data here\. Use a current Chrome/)).toBeVisible();
 });
 
 test('a cashier mistypes, and stands at the till with the next six taps', async ({ page }) => {
