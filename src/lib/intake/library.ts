@@ -44,7 +44,9 @@ export function findByBarcode<Item extends { barcode?: string | null }>(
   const isCode = barcodeMatcher(scanned);
   const found = items.filter(({ barcode }) => isCode(barcode));
   // Whoever saved one box's long code, and found the next unknown, has added the product again by its number.
-  return found.find(({ barcode }) => barcode && articleNumber(barcode) === barcode) ?? found[0];
+  const byNumber = found.find(({ barcode }) => barcode && articleNumber(barcode) === barcode);
+  // Or with the long code of that box too, maybe at another price: then somebody has to choose.
+  return byNumber ?? (found.length === 1 ? found[0] : undefined);
 }
 
 export interface LibraryProduct {

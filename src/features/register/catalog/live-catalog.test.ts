@@ -274,3 +274,17 @@ it('of two, the next box sells the product that was saved by the number, not by 
   expect(catalog.byCode('01000360002914521726123110B12')?.id).toBe(sugar.id);
   expect(catalog.byCode('01000360002914521726033110A07')?.id).toBe(cocoa.id);
 });
+
+it('of two that were saved with the long codes of two boxes, the next box sells neither unasked', async () => {
+  const db = await getLocalDb();
+  for (const [batch, { id }] of [
+    ['A07', cocoa],
+    ['A08', sugar],
+  ] as const)
+    await db.runAsync('UPDATE products SET barcode = ? WHERE id = ?', [`010003600029145210${batch}`, id]);
+  const { catalog } = await open();
+  expect(['B12', 'A08'].map((batch) => catalog.byCode(`010003600029145210${batch}`)?.id)).toEqual([
+    undefined,
+    sugar.id,
+  ]);
+});
