@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { isMembershipLossReason } from '@/lib/access/device-access';
 import { refusedWith } from '@/lib/api/api-error';
 import { withinServerWait } from '@/lib/async/server-or-device';
 import { isAtOrPast, orderStatusForStage } from '@/lib/orders/fulfillment-stages';
@@ -37,12 +38,13 @@ export async function patchMarketplaceStatus(status: MarketplaceStatus): Promise
 
 /**
  * The server read the request and said no. No answer, some network's page, a failure and "not now" are no refusals, nor is a
- * session that couldn't be renewed. One that has ended is: a change without an author would be sent by the next person.
+ * session that couldn't be renewed. One that has ended is: a change without an author would be sent by the next person. So is
+ * the news that somebody has left the outlet.
  */
 export function isServerRefusal(error: unknown): error is ApiError {
-  const status = error instanceof ApiError ? (error.statusCode ?? 0) : 0;
-  const saysNothing = [408, 429].includes(status) || (status === 401 && useAuthStore.getState().isAuthenticated);
-  return refusedWith(error, status) && status >= 400 && status < 500 && !saysNothing;
+  const { statusCode: status = 0, reason }: Partial<ApiError> = error instanceof ApiError ? error : {};
+  const isUnrenewed = status === 401 && !isMembershipLossReason(reason) && useAuthStore.getState().isAuthenticated;
+  return refusedWith(error, status) && status >= 400 && status < 500 && ![408, 429].includes(status) && !isUnrenewed;
 }
 
 export interface StageChange extends Omit<SaleTransitionRequest, 'push'> {

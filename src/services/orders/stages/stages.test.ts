@@ -268,6 +268,14 @@ describe('a marketplace order', () => {
     await authService.login({ phone: cashier.phone, passcode: cashier.passcode });
   });
 
+  it('stays unchanged when who delivers it has left the outlet', async () => {
+    const id = await marketplaceOrder();
+    const body = { error: 'Your access to this outlet was removed.', reason: 'revoked' };
+    server().faults.always(/\/status$/, { kind: 'status', status: 401, body });
+    expect(await deliver(id, false)).toMatchObject({ status: 'blocked', message: body.error });
+    expect([await stageOf(id), await unsent()]).toEqual(['placed', []]);
+  });
+
   it('is dispatched only with the server, whose answer it keeps', async () => {
     const id = await marketplaceOrder();
     server().faults.always(/\/dispatch$/, { kind: 'no-answer' });
