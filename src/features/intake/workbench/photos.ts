@@ -33,6 +33,8 @@ export const UNSAVED_PHOTO = 'The last photo isn’t saved yet. Save it again, o
 const MOST_PHOTOS = 3;
 const MOST_PICTURES = 50;
 const CAMERA = { quality: 0.95, allowsEditing: false };
+/** As long as the second half of a double click may take: a browser would open another picker after the first. */
+const PICKER_OPENS_MS = 1000;
 
 const imageOf = ({ id, thumbnail_url, image_url, name, link_count = 0 }: MediaAsset): RowImage => ({
   id,
@@ -73,13 +75,16 @@ export function makePhotos(core: WorkbenchCore, capture: IntakeCapture, adding: 
     return taken ? [taken] : [];
   }
 
+  let pickedAt = 0;
+
   async function uploadPhotos(fromCamera: boolean, row?: BulkProductRow): Promise<void> {
-    if (isBusy()) return;
+    if (isBusy() || Math.abs(Date.now() - pickedAt) < PICKER_OPENS_MS) return;
     if (capture.hasPendingSave()) return store.setState({ error: UNSAVED_PHOTO });
     store.setState({ error: '' });
     try {
       const room = row ? MOST_PHOTOS - intakePhotoCount(row) : MOST_PICTURES;
       if (room < 1) throw new Error('Each product supports up to three photos. Remove a photo to replace it.');
+      pickedAt = Date.now();
       // Not busy until then: some browsers never tell that the picker was closed without a photo.
       const photos = await takePhotos(fromCamera, room);
       if (!photos.length) return;

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { registerActionSheet } from '@/components/overlays/alerts';
 import { getLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
@@ -569,12 +569,15 @@ it('a photo for a product lands on it, also once its earlier photos were asked t
   expect(await workbench.capture.savePhoto(picture, id)).toBe(id);
 });
 
-it('a photo can be chosen after a picker that never told that it was closed', async () => {
+it('a double click opens one picker, and another opens when that never told that it was closed', async () => {
+  onTestFinished(() => void vi.useRealTimers());
   const silence = new Promise<never>(() => {});
   const choose = vi.spyOn(imagePicker, 'chooseImages').mockReturnValueOnce(silence).mockReturnValueOnce(silence);
   const workbench = await opened('closed');
   void workbench.uploadPhotos(false);
+  void workbench.uploadPhotos(false);
   await vi.waitFor(() => expect(choose).toHaveBeenCalledTimes(1));
+  vi.setSystemTime(Date.now() + 2000);
   void workbench.uploadPhotos(false);
   await vi.waitFor(() => expect(choose).toHaveBeenCalledTimes(2));
 });
