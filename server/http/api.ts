@@ -163,7 +163,10 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
 const isLongList = (value: unknown) => Array.isArray(value) && value.length > ROWS_IN_A_PIECE;
 const hasLongList = (body: unknown): body is object => isRecord(body) && Object.values(body).some(isLongList);
 
-/** An outlet's snapshot is up to 200 MB of text. As one, it would hold up everybody else's calls for seconds. */
+/**
+ * An outlet's snapshot is up to 200 MB of text. As one, it would hold up everybody else's calls for seconds, and a phone has
+ * no room for it: a till reads line by line.
+ */
 function* piecesOf(body: object, request: IncomingMessage): Generator<string> {
   const textOf = (value: unknown) => withReachablePictures(JSON.stringify(value), request);
   let before = '{';
@@ -174,7 +177,7 @@ function* piecesOf(body: object, request: IncomingMessage): Generator<string> {
       before += '[';
       for (let from = 0; from < value.length; from += ROWS_IN_A_PIECE) {
         yield before + textOf(value.slice(from, from + ROWS_IN_A_PIECE)).slice(1, -1);
-        before = ',';
+        before = ',\n';
       }
       yield ']';
     } else yield before + textOf(value);

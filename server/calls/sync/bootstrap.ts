@@ -68,7 +68,7 @@ export function bootstrapCalls(routes: Router, services: Services): void {
     refuseOldApplication(services, call, outlet.id);
     const snapshot = await snapshotOf(services, outlet);
     return {
-      ...(awaitsJob(member) ? withoutTrade(snapshot, store, member) : snapshot),
+      ...withNamedLists(call, awaitsJob(member) ? withoutTrade(snapshot, store, member) : snapshot),
       outbox_author_token: services.tokens.outboxAuthor(outlet.id, user.id),
     };
   });
@@ -97,6 +97,13 @@ function refuseOldApplication({ store }: Services, { request }: Call, storeId: s
     reason: 'store_protocol_update_required',
     message: 'This outlet needs a newer version of the application. Update it, then try again.',
   });
+}
+
+/** A till that loads its accounts anew has no use for every sale. */
+function withNamedLists({ query }: Call, snapshot: Row): Row {
+  const lists = query.get('lists')?.split(',');
+  const isWanted = ([name, value]: [string, unknown]) => !lists || !Array.isArray(value) || lists.includes(name);
+  return Object.fromEntries(Object.entries(snapshot).filter(isWanted));
 }
 
 const memberRecord = (store: Store, member: MemberRow): Row => ({

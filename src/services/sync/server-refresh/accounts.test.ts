@@ -44,6 +44,14 @@ function whileSnapshotTravels(work: () => Promise<unknown>): void {
 
 const expectBalance = (cents: number) => vi.waitFor(async () => expect(await readBalance()).toBe(cents));
 
+it('fetches the accounts alone, and not each sale of a busy shop', async () => {
+  const parse = vi.spyOn(JSON, 'parse');
+  await refreshCreditFromServer(storeId);
+  const [answer] = parse.mock.results.filter(({ value }) => value?.oplog_watermark);
+  expect(answer?.value.customers).not.toEqual([]);
+  expect(answer?.value.sales).toBeUndefined();
+});
+
 it('undoes a ledger row that was given up for the server’s version', async () => {
   const id = await giveUpPayment();
   await expectBalance(9000);

@@ -100,6 +100,39 @@ describe('downloading an outlet', () => {
     expect(await getNetworkUsageRows()).toMatchObject([{ httpRequestCount: 1, httpDownloadBytes: packedBytes }]);
   });
 
+  /** Enough customers for several lines. */
+  function addCustomers(): string[] {
+    const names = Array.from({ length: 2500 }, (_none, at) => `Ama ${at}\nowes ₵20`);
+    server.store.change({}, (write) => {
+      for (const name of names) write.put('customers', { id: name, store_id: storeId, name });
+    });
+    return names;
+  }
+
+  test('is read a line at a time where lists are long: no phone has room for a busy outlet’s text', async () => {
+    const names = addCustomers();
+    const parse = vi.spyOn(JSON, 'parse');
+    const { customers, store } = await storeService.getBootstrapData(storeId);
+    const lengths = parse.mock.calls.map(([text]) => String(text).length);
+    expect(store?.id).toBe(storeId);
+    expect(customers.map(({ name }) => name)).toEqual(expect.arrayContaining(names));
+    expect(Math.max(...lengths)).toBeLessThan(JSON.stringify(customers).length / 2);
+  });
+
+  test.each([
+    ['in one line', (answer: unknown) => JSON.stringify(answer)],
+    ['with a line break at its end', (answer: unknown) => `${JSON.stringify(answer)}\n`],
+    ['laid out for people', (answer: unknown) => JSON.stringify(answer, null, 2)],
+  ])('is read from a server that sends it %s', async (_how, write) => {
+    const answer = {
+      version: '7',
+      customers: [{ id: 'ama', tags: [1, 2] }, { id: 'efua' }],
+      settings: { a: [{}, {}] },
+    };
+    const { payload } = await storeService.parseBootstrapResponse(new Response(write(answer)), storeId);
+    expect(payload).toEqual(answer);
+  });
+
   test('everybody who asks shares one download; it leaves the outlet ready to sell and to sync', async () => {
     await setSyncRecoveryState(storeId, createBootstrapRequiredState({ blockedCursor: '7' }));
     await queueUnsentCustomer();
@@ -239,6 +272,33 @@ describe('downloading an outlet', () => {
       // By which screens offer help with the connection.
       expect(isServerUnreachableError(failure)).toBe(true);
       expect(calls).toBe(4);
+      await expectNothingChanged();
+    });
+
+    test('an answer that breaks off is none, wherever it does, though a phone takes it for whole', async () => {
+      addCustomers();
+      const request = vi.spyOn(globalThis, 'fetch');
+      await fetchBootstrapEnvelope(storeId);
+      const text = await (await fetch(...(request.mock.lastCall ?? ['']))).text();
+      const lineEnds = [...text.matchAll(/\n/g)].map(({ index }) => index);
+      expect(lineEnds).toHaveLength(2);
+      hurry();
+      for (const end of [0, ...lineEnds.flatMap((at) => [at - 1, at, at + 1, at + 500]), text.length - 1]) {
+        request.mockImplementation(async () => new Response(text.slice(0, end)));
+        await expect(tryAgain()).rejects.toThrow('Invalid bootstrap response');
+      }
+      await expectNothingChanged();
+      request.mockImplementation(async () => new Response(text));
+      expect((await tryAgain()).metadata.counts?.customers).toBeGreaterThan(2500);
+    });
+
+    test('a text that is too long for a phone’s engine isn’t fetched four times', async () => {
+      vi.spyOn(TextDecoder.prototype, 'decode').mockImplementation(() => {
+        throw new RangeError('String length exceeds limit');
+      });
+      const requests = vi.spyOn(globalThis, 'fetch');
+      await expect(tryAgain()).rejects.toThrow('too long for this device');
+      expect(requests.mock.calls.filter(([url]) => String(url).includes('/bootstrap?'))).toHaveLength(1);
       await expectNothingChanged();
     });
 

@@ -8,6 +8,7 @@ import { isRecord } from '@/lib/values/guards';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import type { BootstrapPayload } from './bootstrap-payload';
 import { normalizeBootstrapPayload } from './normalize-payload';
+import { readLines } from './read-lines';
 import { outletPath, snapshotAccess, withQuery } from './server-access';
 
 const ATTEMPT_TIMEOUT_MS = 45_000;
@@ -51,11 +52,16 @@ export async function fetchBootstrapEnvelope(
 /** One attempt goes on for as long as pieces arrive: on a slow line a large outlet takes minutes. */
 async function snapshotRequest(
   storeId: string,
-  { signal, timeoutMs, onPiece }: FetchOptions = {},
+  { signal, timeoutMs, onPiece, lists }: FetchOptions & { lists?: readonly string[] } = {},
 ): Promise<() => Promise<BootstrapEnvelope>> {
   const { headers, deviceId } = await snapshotAccess();
   const limitMs = timeoutMs && timeoutMs > 0 ? timeoutMs : ATTEMPT_TIMEOUT_MS;
-  const url = API_BASE_URL + withQuery(outletPath(storeId, '/bootstrap'), { device_id: deviceId });
+  const url =
+    API_BASE_URL +
+    withQuery(outletPath(storeId, '/bootstrap'), {
+      device_id: deviceId,
+      lists: lists?.join(),
+    });
   const exchange = async (exchangeSignal: AbortSignal, goOn: () => void) =>
     parseBootstrapResponse(await fetch(url, { headers, signal: exchangeSignal }), storeId, {
       onPiece() {
@@ -90,6 +96,8 @@ export async function withMoreChances<T>(ask: () => Promise<T>, signal?: AbortSi
 
 function isFinal(error: unknown): boolean {
   if (isAbortError(error)) return true;
+  // A text that is too long for the engine is so every time.
+  if (error instanceof RangeError) return true;
   if (!(error instanceof ApiError)) return false;
   if (error.reason === API_ERROR_REASON.NETWORK_TIMEOUT) return true;
   if (error.statusCode !== 403 && !ACCESS_LOST.includes(error.reason ?? '')) return false;
@@ -111,10 +119,15 @@ export async function parseBootstrapResponse(
   { ifNoneMatch = null, onPiece }: { ifNoneMatch?: string | null; onPiece?: () => void } = {},
 ): Promise<BootstrapEnvelope> {
   if (response.status === 304) return { notModified: true, version: ifNoneMatch, generatedAt: null };
-  const text = await readText(response, onPiece);
-  const downloadBytes = text.length * PACKED;
+  const answer = await readLines(response, onPiece);
+  const downloadBytes = answer.length * PACKED;
   recordHttpExchange({ endpoint: outletPath(storeId, '/bootstrap'), uploadBytes: 0, downloadBytes });
-  const body = parseBody(text, response.status);
+  const body = answer.body ?? (answer.length === 0 && !response.ok ? {} : undefined);
+  if (!isRecord(body)) {
+    // A download that was cut off, or a page of something between here and the server.
+    console.error('[StoreService] Failed to parse bootstrap payload JSON');
+    throw new ApiError(`Invalid bootstrap response (${response.status}).`, response.status);
+  }
   if (!response.ok) throw refusal(response.status, body);
   await rememberAuthorToken(storeId, body);
   return {
@@ -124,31 +137,6 @@ export async function parseBootstrapResponse(
     generatedAt: filledText(body.generatedAt) ?? filledText(body.generated_at),
     counts: body.counts,
   };
-}
-
-/** On a phone's network a large outlet takes minutes. A device whose `fetch` hands over no pieces reads it at once. */
-async function readText(response: Response, onPiece?: () => void): Promise<string> {
-  const reader = onPiece && response.body?.getReader();
-  if (!reader) return response.text();
-  const decoder = new TextDecoder();
-  let text = '';
-  for (let { value } = await reader.read(); value; { value } = await reader.read()) {
-    onPiece();
-    text += decoder.decode(value, { stream: true });
-  }
-  return text + decoder.decode();
-}
-
-function parseBody(text: string, status: number): ServerRow {
-  if (text === '') return {};
-  try {
-    const body: unknown = JSON.parse(text);
-    if (isRecord(body)) return body;
-  } catch {
-    // A download that was cut off, or a page of something between here and the server.
-  }
-  console.error('[StoreService] Failed to parse bootstrap payload JSON');
-  throw new ApiError(`Invalid bootstrap response (${status}).`, status);
 }
 
 export function refusal(status: number, body: ServerRow): ApiError {
@@ -174,8 +162,9 @@ async function rememberAuthorToken(storeId: string, body: ServerRow): Promise<vo
  */
 export async function getBootstrapData(storeId: string, only?: readonly string[]): Promise<BootstrapPayload> {
   try {
-    const ask = await snapshotRequest(storeId);
+    const ask = await snapshotRequest(storeId, { lists: only });
     const { payload = {} } = await ask();
+    // An older server sends all lists.
     const wanted = Object.entries(payload).filter(([key]) => !only || only.includes(key));
     return normalizeBootstrapPayload(Object.fromEntries(wanted));
   } catch (error) {

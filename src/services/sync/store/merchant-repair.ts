@@ -57,7 +57,7 @@ async function repairFromMyMerchants(storeId: string, merchantId: string): Promi
 }
 
 async function repairFromSnapshot(storeId: string, merchantId: string): Promise<boolean> {
-  const { merchant } = await getBootstrapData(storeId);
+  const { merchant } = await getBootstrapData(storeId, ['merchant', 'business']);
   if (merchant?.id !== merchantId) return false;
   await persistMerchantIdentityLocally(merchant);
   return isRepaired(storeId);
