@@ -35,7 +35,15 @@ const IN_NODE = [
   'stock-workspace',
   'stock-count',
 ];
-const IN_BROWSER = ['first-load', 'register', 'stock-pickers', 'stock-views', 'organisation-screens', 'bulk-upload'];
+const IN_BROWSER = [
+  'first-load',
+  'first-download',
+  'register',
+  'stock-pickers',
+  'stock-views',
+  'organisation-screens',
+  'bulk-upload',
+];
 
 /** One that hangs must not keep the others from being measured. */
 const MOST_MS = 420_000;
