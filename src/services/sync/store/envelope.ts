@@ -8,7 +8,7 @@ import { isRecord } from '@/lib/values/guards';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import type { BootstrapPayload } from './bootstrap-payload';
 import { normalizeBootstrapPayload } from './normalize-payload';
-import { readLines } from './read-lines';
+import { readLines, TooLongError } from './read-lines';
 import { outletPath, snapshotAccess, withQuery } from './server-access';
 
 const ATTEMPT_TIMEOUT_MS = 45_000;
@@ -95,9 +95,7 @@ export async function withMoreChances<T>(ask: () => Promise<T>, signal?: AbortSi
 }
 
 function isFinal(error: unknown): boolean {
-  if (isAbortError(error)) return true;
-  // A text that is too long for the engine is so every time.
-  if (error instanceof RangeError) return true;
+  if (isAbortError(error) || error instanceof TooLongError) return true;
   if (!(error instanceof ApiError)) return false;
   if (error.reason === API_ERROR_REASON.NETWORK_TIMEOUT) return true;
   if (error.statusCode !== 403 && !ACCESS_LOST.includes(error.reason ?? '')) return false;

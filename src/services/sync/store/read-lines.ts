@@ -1,11 +1,16 @@
+import { ApiError } from '@/lib/api/api-error';
 import { breathe } from '@/lib/async/breathe';
 import { isRecord } from '@/lib/values/guards';
 
 /** On a fast network a device hands over the whole answer as one piece. */
 const BYTES_AT_ONCE = 64 * 1024;
-/** From a server that sends no lines. */
-const TOO_LONG_MESSAGE =
-  "The store's data is too long for this device to read. Nothing here was changed. Please use another device.";
+
+/** The engine takes no text as long as this one, from a server that sends no lines. It will be so each time. */
+export class TooLongError extends ApiError {
+  constructor() {
+    super("The store's data is too long for this device to read. Nothing here was changed. Please use another device.");
+  }
+}
 
 /**
  * Reads an answer's JSON as it comes, a line at a time: a busy outlet's is longer than a text may be on a phone, and than a
@@ -28,7 +33,7 @@ export async function readLines(response: Response, onPiece?: () => void): Promi
     } catch (error) {
       // Nobody pays for the rest of what can't be read.
       reader.cancel().catch(() => {});
-      throw error instanceof RangeError ? new RangeError(TOO_LONG_MESSAGE, { cause: error }) : error;
+      throw error instanceof RangeError ? new TooLongError() : error;
     }
     lines.add(decoder.decode());
   }
