@@ -48,7 +48,7 @@ it('fetches the accounts alone, and not each sale of a busy shop', async () => {
   const parse = vi.spyOn(JSON, 'parse');
   await refreshCreditFromServer(storeId);
   const [answer] = parse.mock.results.filter(({ value }) => value?.oplog_watermark);
-  expect(answer?.value.customers).not.toEqual([]);
+  expect(answer?.value.customers).toContainEqual(expect.objectContaining({ id: customerId }));
   expect(answer?.value.sales).toBeUndefined();
 });
 

@@ -123,14 +123,18 @@ describe('downloading an outlet', () => {
     ['in one line', (answer: unknown) => JSON.stringify(answer)],
     ['with a line break at its end', (answer: unknown) => `${JSON.stringify(answer)}\n`],
     ['laid out for people', (answer: unknown) => JSON.stringify(answer, null, 2)],
+    ['laid out on Windows', (answer: unknown) => JSON.stringify(answer, null, 2).replaceAll('\n', '\r\n')],
   ])('is read from a server that sends it %s', async (_how, write) => {
     const answer = {
       version: '7',
-      customers: [{ id: 'ama', tags: [1, 2] }, { id: 'efua' }],
+      customers: Array.from({ length: 10_000 }, (_none, at) => ({ id: `ama ${at}`, tags: [1, 2] })),
       settings: { a: [{}, {}] },
     };
-    const { payload } = await storeService.parseBootstrapResponse(new Response(write(answer)), storeId);
+    const onPiece = vi.fn();
+    const { payload } = await storeService.parseBootstrapResponse(new Response(write(answer)), storeId, { onPiece });
     expect(payload).toEqual(answer);
+    // It came as one piece, and a slow phone that is still reading it isn't out of time.
+    expect(onPiece.mock.calls.length).toBeGreaterThan(1);
   });
 
   test('everybody who asks shares one download; it leaves the outlet ready to sell and to sync', async () => {
@@ -283,10 +287,14 @@ describe('downloading an outlet', () => {
       const lineEnds = [...text.matchAll(/\n/g)].map(({ index }) => index);
       expect(lineEnds).toHaveLength(2);
       hurry();
-      for (const end of [0, ...lineEnds.flatMap((at) => [at - 1, at, at + 1, at + 500]), text.length - 1]) {
-        request.mockImplementation(async () => new Response(text.slice(0, end)));
+      const ends = [...lineEnds.flatMap((at) => [at - 1, at, at + 1, at + 500]), text.length - 1];
+      const closedTooSoon = `${text.slice(0, lineEnds[0])}\n]}`;
+      for (const part of [...ends.map((end) => text.slice(0, end)), closedTooSoon]) {
+        request.mockImplementation(async () => new Response(part));
         await expect(tryAgain()).rejects.toThrow('Invalid bootstrap response');
       }
+      request.mockImplementation(async () => new Response(''));
+      await expect(tryAgain()).rejects.toThrow('sent no data');
       await expectNothingChanged();
       request.mockImplementation(async () => new Response(text));
       expect((await tryAgain()).metadata.counts?.customers).toBeGreaterThan(2500);

@@ -120,7 +120,7 @@ export async function parseBootstrapResponse(
   const answer = await readLines(response, onPiece);
   const downloadBytes = answer.length * PACKED;
   recordHttpExchange({ endpoint: outletPath(storeId, '/bootstrap'), uploadBytes: 0, downloadBytes });
-  const body = answer.body ?? (answer.length === 0 && !response.ok ? {} : undefined);
+  const body = answer.length === 0 ? {} : answer.body;
   if (!isRecord(body)) {
     // A download that was cut off, or a page of something between here and the server.
     console.error('[StoreService] Failed to parse bootstrap payload JSON');

@@ -4,6 +4,7 @@ import { isRecord } from '@/lib/values/guards';
 
 /** On a fast network a device hands over the whole answer as one piece. */
 const BYTES_AT_ONCE = 64 * 1024;
+const LINE_END = ',\n';
 
 /** The engine takes no text as long as this one, from a server that sends no lines. It will be so each time. */
 export class TooLongError extends ApiError {
@@ -24,8 +25,9 @@ export async function readLines(response: Response, onPiece?: () => void): Promi
     const decoder = new TextDecoder();
     try {
       for (let { value } = await reader.read(); value; { value } = await reader.read()) {
-        onPiece?.();
         for (let from = 0; from < value.length; from += BYTES_AT_ONCE) {
+          // Reading the whole answer may take a slow phone longer than an attempt is given.
+          onPiece?.();
           lines.add(decoder.decode(value.subarray(from, from + BYTES_AT_ONCE), { stream: true }));
           await breathe();
         }
@@ -57,10 +59,12 @@ class JsonLines {
   add(piece: string): void {
     this.length += piece.length;
     let from = 0;
-    for (let end = piece.indexOf('\n'); end >= 0 && !this.isOneText; end = piece.indexOf('\n', from)) {
-      this.text += piece.slice(from, end);
-      from = end + 1;
-      if (this.text.endsWith(',')) this.isOneText = !this.take(`${this.text.slice(0, -1)}]}`);
+    // Only the piece is searched: each look at the text so far would join it anew, which takes minutes for many lines.
+    for (let end = piece.indexOf(LINE_END); end >= 0 && !this.isOneText; end = piece.indexOf(LINE_END, from)) {
+      const text = this.text + piece.slice(from, end);
+      from = end + LINE_END.length;
+      this.isOneText = !this.take(`${text}]}`);
+      if (this.isOneText) this.text = text + LINE_END;
     }
     this.text += piece.slice(from);
   }
@@ -72,12 +76,13 @@ class JsonLines {
   /** False when the text isn't the JSON of an object. */
   private take(text: string): boolean {
     const { list, whole } = this;
-    const part = parseJson(list === undefined ? text : `{${JSON.stringify(list)}:[${text}`);
+    // The 0 stands for the rows before. So a comma that no row follows is refused: the server has lost the rest.
+    const part = parseJson(list === undefined ? text : `{${JSON.stringify(list)}:[0,${text}`);
     if (!isRecord(part)) return false;
     for (const [name, value] of Object.entries(part)) {
       const rows = whole[name];
       if (name !== list || !Array.isArray(rows) || !Array.isArray(value)) whole[name] = value;
-      else for (const row of value) rows.push(row);
+      else for (const row of value.slice(1)) rows.push(row);
     }
     this.list = Object.keys(part).at(-1);
     this.text = '';
