@@ -55,7 +55,7 @@ export function useMaxContentWidth(): number {
   return isDesktop ? Math.min(width, MAX_CONTENT_WIDTH) : width;
 }
 
-/** A phone on its side, or a page that is much enlarged: what stays in view leaves the rest a slit. */
+/** A phone on its side, a page that is much enlarged, an open keyboard: what stays in view leaves the rest a slit. */
 export const useIsLowWindow = (): boolean => useWindowDimensions().height < 500;
 
 /** A laptop's, say: what stands beside or below a list takes its room. */

@@ -3,8 +3,8 @@ import { type ContextType, createContext, use } from 'react';
 import { type DimensionValue, Platform } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { LayerContext } from '@/components/overlays/layer-context';
-import { floatingTabBarClearancePx } from '@/lib/navigation/tab-bar-clearance';
-import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
+import { FLOATING_TAB_BAR_CLEARANCE, floatingTabBarClearancePx } from '@/lib/navigation/tab-bar-clearance';
+import { useFullHeight, useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useResponsive } from '@/theme/responsive';
 import { bottomSafePadding } from '@/theme/safe-area';
@@ -32,6 +32,10 @@ export function useShowsFloatingTabBar(): boolean {
   const isField = useWorkspaceModeStore((state) => state.mode === 'field');
   return !isDesktop || isField;
 }
+
+/** What an outlet's screen has of the window's height. A keyboard changes nothing: typing doesn't turn over the page. */
+export const useTabScreenHeight = (): number =>
+  useFullHeight() - (useShowsFloatingTabBar() ? FLOATING_TAB_BAR_CLEARANCE : 0);
 
 /**
  * What the bar takes of the current screen's bottom. What lies over the page, as a sheet does, covers the bar too, and it

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { Dimensions, Keyboard } from 'react-native';
+import { Dimensions, Keyboard, useWindowDimensions } from 'react-native';
 
 const LEAST_KEYBOARD = 120;
 
@@ -20,3 +20,6 @@ export const useKeyboardCover = (): number => useSyncExternalStore(subscribe, co
 
 /** A till with a scanner or keys of its own may show a strip of suggestions alone, for as long as a field has the focus. */
 export const useIsKeyboardOpen = (): boolean => useKeyboardCover() > LEAST_KEYBOARD;
+
+/** The keyboard lies over the window, which keeps its height. */
+export const useFullHeight = (): number => useWindowDimensions().height;

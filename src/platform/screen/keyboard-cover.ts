@@ -39,3 +39,6 @@ function subscribe(onChange: () => void): () => void {
 
 /** No browser tells it. A phone's window gets lower then, while somebody is in a field. */
 export const useIsKeyboardOpen = (): boolean => useSyncExternalStore(subscribe, () => isOpen);
+
+/** The window's height as it is without a keyboard: for a layout that none is to change. */
+export const useFullHeight = (): number => useSyncExternalStore(subscribe, () => fullHeight);
