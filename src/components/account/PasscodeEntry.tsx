@@ -6,7 +6,9 @@ import { PressGround } from '@/components/base/use-meant-press';
 import { PasscodeDots } from '@/components/passcode/PasscodeDots';
 import { type PasscodeKey, PasscodeKeypad } from '@/components/passcode/PasscodeKeypad';
 import { playPasscodeKeyClick } from '@/components/passcode/passcode-feedback';
+import { useIsKeypadBeside } from '@/components/passcode/use-is-keypad-beside';
 import { digitsOnlyPasscode, PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
+import { focusInPlace } from '@/platform/screen/focus';
 import { watchKeyPresses } from '@/platform/screen/key-presses';
 import { typedByHand } from '@/platform/screen/shortcut-keys';
 import { useThemeColor } from '@/theme/theme-store';
@@ -32,24 +34,32 @@ interface PasscodeEntryProps {
   takesFocus?: boolean;
   /** Something else has the person's attention: a real keyboard doesn't type here. */
   isCovered?: boolean;
+  /** Draws the rest of the page around the dots: in a low window the pad stands beside all of it. */
+  children?: (entry: ReactNode) => ReactNode;
 }
 
 /** Dots, what is wrong or under way, and the pad, for fingers and for real keyboards. Nothing moves when that changes. */
 export function PasscodeEntry(props: PasscodeEntryProps) {
-  const { error, isBusy, takesFocus = false, isCovered = false } = props;
+  const { error, isBusy, takesFocus = false, isCovered = false, children = (alone) => alone } = props;
+  const isBeside = useIsKeypadBeside();
   const { spaceScale } = useUiDensity();
   const entry = useRef<View>(null);
   const field = useRef<TextInput>(null);
   const { digits, change, submit } = useTypedDigits(props);
 
   const press = (key: string) => {
-    field.current?.focus();
+    focusInPlace(field.current);
     change(key === 'backspace' ? digits.slice(0, -1) : digits + key);
   };
   const activeKey = useKeyboard(entry, { isOff: isBusy || isCovered, press, onSubmit: submit });
 
-  return (
-    <View ref={entry} style={styles.entry}>
+  const pad = (
+    <PressGround value="byHeart">
+      <PasscodeKeypad disabled={isBusy} activeKey={activeKey} onKeyPress={press} onDelete={() => press('backspace')} />
+    </PressGround>
+  );
+  const column = (
+    <View style={styles.entry}>
       {/* First: a dialog that opens over another one gives the focus to the first that can take it. */}
       {takesFocus ? (
         <TextInput
@@ -67,18 +77,22 @@ export function PasscodeEntry(props: PasscodeEntryProps) {
           style={styles.field}
         />
       ) : null}
-      <PasscodeDots length={digits.length} error={Boolean(error)} style={styles.dots} />
+      <PasscodeDots
+        length={digits.length}
+        error={Boolean(error)}
+        style={[styles.dots, isBeside && styles.dotsBeside]}
+      />
       <View style={[styles.status, { minHeight: STATUS_HEIGHT * spaceScale }]} aria-live="polite">
         <Status {...props} />
       </View>
-      <PressGround value="byHeart">
-        <PasscodeKeypad
-          disabled={isBusy}
-          activeKey={activeKey}
-          onKeyPress={press}
-          onDelete={() => press('backspace')}
-        />
-      </PressGround>
+      {isBeside ? null : pad}
+    </View>
+  );
+
+  return (
+    <View ref={entry} style={[styles.entry, isBeside && styles.beside]}>
+      <View style={isBeside && styles.rest}>{children(column)}</View>
+      {isBeside ? pad : null}
     </View>
   );
 }
@@ -154,6 +168,9 @@ const isPasscodeKey = (key: string): key is PasscodeKey => /^(\d|backspace)$/.te
 
 const styles = StyleSheet.create({
   entry: { alignSelf: 'stretch' },
+  beside: { flexDirection: 'row', gap: 16, paddingTop: 8 },
+  rest: { flex: 1 },
+  dotsBeside: { gap: 16 },
   // It takes the digits without showing.
   field: { position: 'absolute', width: 1, height: 1, opacity: 0 },
   dots: { marginTop: 16, marginBottom: 0 },

@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { playPasscodeKeyClick } from './passcode-feedback';
+import { useIsKeypadBeside } from './use-is-keypad-beside';
 
 export type PasscodeKey = '0' | '1' | '2' | '3' | '4' | '5' | '6' | '7' | '8' | '9' | 'backspace';
 
@@ -41,7 +42,8 @@ export function PasscodeKeypad({ onKeyPress, onDelete, disabled, activeKey, onDa
   const look = KEY_COLORS[onDark ? 'onDark' : colors.mode];
   const color = onDark ? '#334155' : colors.neutralStrong;
   const { height } = useWindowDimensions();
-  const size = height < SMALL_WINDOW ? SMALL_KEY : KEY;
+  const isBeside = useIsKeypadBeside();
+  const size = isBeside ? LOW_KEY : height < SMALL_WINDOW ? SMALL_KEY : KEY;
   const round = { width: size, height: size, borderRadius: size / 2 };
   const press = (key: PasscodeKey) => {
     playPasscodeKeyClick(key === 'backspace' ? 'delete' : 'digit');
@@ -49,7 +51,7 @@ export function PasscodeKeypad({ onKeyPress, onDelete, disabled, activeKey, onDa
     else onKeyPress(key);
   };
   return (
-    <View style={[styles.pad, style]}>
+    <View style={[styles.pad, isBeside && styles.beside, style]}>
       {ROWS.map((row) => (
         <View key={row.join()} style={styles.row}>
           {row.map((key) =>
@@ -89,9 +91,12 @@ const KEY = 72;
 /** For small phones, where the last row would lie below the edge. */
 const SMALL_KEY = 60;
 const SMALL_WINDOW = 680;
+/** Fits a phone on its side, too. */
+const LOW_KEY = 52;
 
 const styles = StyleSheet.create({
   pad: { width: '100%', maxWidth: 252, alignSelf: 'center', gap: 10 },
+  beside: { width: 'auto', alignSelf: 'flex-start', gap: 8 },
   row: { flexDirection: 'row', justifyContent: 'center', gap: 18 },
   key: {
     borderWidth: StyleSheet.hairlineWidth,

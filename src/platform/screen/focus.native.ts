@@ -23,6 +23,8 @@ export const focusedElement = (): unknown => null;
 
 export function restoreDroppedFocus(_to: unknown): void {}
 
+export const focusInPlace = (field: { focus(): void } | null): void => field?.focus();
+
 export const keepFocusOnButtons = (): (() => void) => () => {};
 
 export function holdFocus(_hold: FocusHold): () => void {

@@ -36,6 +36,10 @@ export function restoreDroppedFocus(to: unknown): void {
   if (element && document.activeElement === document.body) element.focus({ preventScroll: true });
 }
 
+/** By itself a browser scrolls to what gets the focus, away from what was just pressed. */
+export const focusInPlace = (field: { focus(options?: FocusOptions): void } | null): void =>
+  field?.focus({ preventScroll: true });
+
 /**
  * A browser takes the focus from a button that is switched off, as "+" is at the last piece, and a keyboard would lose its
  * place. Here the button keeps it until the person moves on; its presses do nothing. The function given back ends that.

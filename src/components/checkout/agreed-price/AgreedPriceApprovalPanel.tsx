@@ -71,35 +71,39 @@ export function AgreedPriceApprovalPanel(props: AgreedPriceApprovalPanelProps) {
           <FigureRow key={line.id} label={line.name} figure={formatCurrency(line.unitPriceCents, currency)} />
         ))}
         {selected ? (
-          <View>
-            <ScrollView
-              keyboardShouldPersistTaps="handled"
-              horizontal
-              role="radiogroup"
-              aria-label="Approver"
-              contentContainerStyle={styles.approvers}
-            >
-              {managers.map((manager) => (
-                <ApproverMark
-                  key={manager.memberId}
-                  label={manager.label}
-                  isSelected={manager === selected}
-                  onPress={() => {
-                    if (isChecking) return;
-                    setMemberId(manager.memberId);
-                    type('');
-                  }}
-                />
-              ))}
-            </ScrollView>
-            <PasscodeEntry
-              digits={digits}
-              error={refusal}
-              isBusy={isChecking}
-              onChange={type}
-              hint={`${selected.label} · ${selected.role}`}
-            />
-          </View>
+          <PasscodeEntry
+            digits={digits}
+            error={refusal}
+            isBusy={isChecking}
+            onChange={type}
+            hint={`${selected.label} · ${selected.role}`}
+          >
+            {(passcode) => (
+              <>
+                <ScrollView
+                  keyboardShouldPersistTaps="handled"
+                  horizontal
+                  role="radiogroup"
+                  aria-label="Approver"
+                  contentContainerStyle={styles.approvers}
+                >
+                  {managers.map((manager) => (
+                    <ApproverMark
+                      key={manager.memberId}
+                      label={manager.label}
+                      isSelected={manager === selected}
+                      onPress={() => {
+                        if (isChecking) return;
+                        setMemberId(manager.memberId);
+                        type('');
+                      }}
+                    />
+                  ))}
+                </ScrollView>
+                {passcode}
+              </>
+            )}
+          </PasscodeEntry>
         ) : null}
         <View style={styles.corner}>
           <Pressable

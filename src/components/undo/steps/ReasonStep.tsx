@@ -114,28 +114,32 @@ function ApprovalPin({ storeId, pinRole, onApproved }: ApprovalPinProps) {
       <InlineMessage tone="danger" text="Nobody who can approve this is known on this till. Sync, then try again." />
     );
   return (
-    <View>
-      <View style={layout.wrap}>
-        {approvers.data?.map(({ userId, label }) => (
-          <FilterChip
-            key={userId}
-            label={label}
-            selected={userId === approver.userId}
-            disabled={isChecking}
-            onPress={() => {
-              setChosenId(userId);
-              type('');
-            }}
-          />
-        ))}
-      </View>
-      <PasscodeEntry
-        digits={digits}
-        error={refusal}
-        isBusy={isChecking}
-        onChange={type}
-        hint={`PIN of ${approver.label}`}
-      />
-    </View>
+    <PasscodeEntry
+      digits={digits}
+      error={refusal}
+      isBusy={isChecking}
+      onChange={type}
+      hint={`PIN of ${approver.label}`}
+    >
+      {(pin) => (
+        <>
+          <View style={layout.wrap}>
+            {approvers.data?.map(({ userId, label }) => (
+              <FilterChip
+                key={userId}
+                label={label}
+                selected={userId === approver.userId}
+                disabled={isChecking}
+                onPress={() => {
+                  setChosenId(userId);
+                  type('');
+                }}
+              />
+            ))}
+          </View>
+          {pin}
+        </>
+      )}
+    </PasscodeEntry>
   );
 }

@@ -33,18 +33,22 @@ export function NewPasscode({ onChosen, isBusy = false }: NewPasscodeProps) {
       : 'Keep it to yourself. It works offline too.';
 
   return (
-    <SignupStack gap={12}>
-      <SignupText tone="strong" centred aria-live="polite">
-        {first ? 'Enter it once more' : 'Choose your passcode'}
-      </SignupText>
-      <PasscodeEntry
-        digits={digits}
-        error={error}
-        isBusy={isBusy}
-        isCovered={!isInFront}
-        onChange={type}
-        hint={<SignupText centred>{hint}</SignupText>}
-      />
-    </SignupStack>
+    <PasscodeEntry
+      digits={digits}
+      error={error}
+      isBusy={isBusy}
+      isCovered={!isInFront}
+      onChange={type}
+      hint={<SignupText centred>{hint}</SignupText>}
+    >
+      {(passcode) => (
+        <SignupStack gap={12}>
+          <SignupText tone="strong" centred aria-live="polite">
+            {first ? 'Enter it once more' : 'Choose your passcode'}
+          </SignupText>
+          {passcode}
+        </SignupStack>
+      )}
+    </PasscodeEntry>
   );
 }

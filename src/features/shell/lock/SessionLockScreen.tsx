@@ -7,6 +7,7 @@ import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { AppText, Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { Initials } from '@/components/kit/Initials';
+import { useIsKeypadBeside } from '@/components/passcode/use-is-keypad-beside';
 import { displayNameOf } from '@/lib/text/person-name';
 import { enqueueSecurityAuditEvent } from '@/services/access/security-audit-queue';
 import { readLastStoreCode } from '@/services/session/last-store-code';
@@ -23,6 +24,7 @@ export function SessionLockScreen() {
   const outletName = useAuthStore((state) => state.selectedStore?.name);
   const [failedAttempts, setFailedAttempts] = useState(0);
   const name = displayNameOf(user);
+  const isBeside = useIsKeypadBeside();
   /** People take turns at this till by its store code. */
   const [isShared, setIsShared] = useState(false);
   useEffect(() => {
@@ -42,48 +44,69 @@ export function SessionLockScreen() {
     <Modal visible animationType="none" statusBarTranslucent onRequestClose={() => {}}>
       <AppSafeAreaView style={[styles.stage, { backgroundColor: colors.backgroundSoft }]}>
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
-          <View role="main" aria-label="Locked" style={[styles.card, { backgroundColor: colors.backgroundStrong }]}>
-            <View style={[styles.avatar, { backgroundColor: colors.primary }]}>
-              <Initials name={name} color="#FFFFFF" within={72} fontSize={FONT_SIZE.xl} />
-              <View
-                style={[styles.status, { backgroundColor: colors.success, borderColor: colors.backgroundStrong }]}
-              />
-            </View>
-            <Text style={[styles.label, { color: colors.neutral }]}>Locked</Text>
-            <AppText
-              role="heading"
-              variant="lg"
-              weight="bold"
-              style={[styles.centred, { color: colors.neutralStrong }]}
-            >
-              {name}
-            </AppText>
-            <AppText style={[styles.centred, { color: colors.neutral }]}>{outletName ?? ' '}</AppText>
-            <PasscodeEntry takesFocus {...entry} hint="Enter your passcode to go on." />
-            <View style={styles.actions}>
-              <Button title="Unlock" size="lg" disabled={entry.isBusy} onPress={entry.onSubmit} style={styles.unlock} />
-              <Button
-                accessibilityLabel="Sign out"
-                size="lg"
-                variant="secondary"
-                disabled={entry.isBusy}
-                onPress={() => void signOut({ isLocked: true })}
-                style={styles.signOut}
-              >
-                <Text style={[styles.signOutLabel, { color: colors.danger }]}>Sign out</Text>
-              </Button>
-            </View>
-            {isShared ? (
-              <Button
-                variant="ghost"
-                title="Somebody else takes over"
-                disabled={entry.isBusy}
-                onPress={() => void handOverTill()}
-              />
-            ) : null}
-            {user ? (
-              <ForgotPasscode phone={user.phone} signedInAs={user} disabled={entry.isBusy} onReset={unlockAfterReset} />
-            ) : null}
+          <View
+            role="main"
+            aria-label="Locked"
+            style={[styles.card, isBeside && styles.wideCard, { backgroundColor: colors.backgroundStrong }]}
+          >
+            <PasscodeEntry takesFocus {...entry} hint="Enter your passcode to go on.">
+              {(passcode) => (
+                <View style={styles.column}>
+                  <View style={[styles.avatar, { backgroundColor: colors.primary }]}>
+                    <Initials name={name} color="#FFFFFF" within={72} fontSize={FONT_SIZE.xl} />
+                    <View
+                      style={[styles.status, { backgroundColor: colors.success, borderColor: colors.backgroundStrong }]}
+                    />
+                  </View>
+                  <Text style={[styles.label, { color: colors.neutral }]}>Locked</Text>
+                  <AppText
+                    role="heading"
+                    variant="lg"
+                    weight="bold"
+                    style={[styles.centred, { color: colors.neutralStrong }]}
+                  >
+                    {name}
+                  </AppText>
+                  <AppText style={[styles.centred, { color: colors.neutral }]}>{outletName ?? ' '}</AppText>
+                  {passcode}
+                  <View style={styles.actions}>
+                    <Button
+                      title="Unlock"
+                      size="lg"
+                      disabled={entry.isBusy}
+                      onPress={entry.onSubmit}
+                      style={styles.unlock}
+                    />
+                    <Button
+                      accessibilityLabel="Sign out"
+                      size="lg"
+                      variant="secondary"
+                      disabled={entry.isBusy}
+                      onPress={() => void signOut({ isLocked: true })}
+                      style={styles.signOut}
+                    >
+                      <Text style={[styles.signOutLabel, { color: colors.danger }]}>Sign out</Text>
+                    </Button>
+                  </View>
+                  {isShared ? (
+                    <Button
+                      variant="ghost"
+                      title="Somebody else takes over"
+                      disabled={entry.isBusy}
+                      onPress={() => void handOverTill()}
+                    />
+                  ) : null}
+                  {user ? (
+                    <ForgotPasscode
+                      phone={user.phone}
+                      signedInAs={user}
+                      disabled={entry.isBusy}
+                      onReset={unlockAfterReset}
+                    />
+                  ) : null}
+                </View>
+              )}
+            </PasscodeEntry>
           </View>
         </ScrollView>
       </AppSafeAreaView>
@@ -102,7 +125,9 @@ function reportFailure(failedAttempts: number, isLockout: boolean): void {
 const styles = StyleSheet.create({
   stage: { flex: 1 },
   scroll: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 8 },
-  card: { width: '100%', maxWidth: 400, borderRadius: 20, padding: 16, alignItems: 'center', gap: 4 },
+  card: { width: '100%', maxWidth: 400, borderRadius: 20, padding: 16 },
+  wideCard: { maxWidth: 640 },
+  column: { alignItems: 'center', gap: 4 },
   avatar: {
     width: 72,
     height: 72,
