@@ -7,6 +7,7 @@ import { AddCustomerModal } from '@/components/customers';
 import { Loaded } from '@/components/data';
 import { visitCustomer } from '@/components/field';
 import { type AnchoredMenuItem, Banner, EmptyState } from '@/components/kit';
+import { useTabScreenHeight } from '@/components/navigation/tab-bar-clearance';
 import { showErrorToast } from '@/components/overlays/toast';
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import { DetailFrame, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
@@ -40,6 +41,9 @@ const FILTERS = [
   ['with_credit', 'Owing'],
   ['no_credit', 'Not owing'],
 ] as const;
+
+/** Beside the list, “Record payment” stands at the foot of a window of this height. */
+const SPLIT_MIN_HEIGHT = 560;
 
 export const CustomerLookupScreen = () => <CustomersDirectory purpose="lookup" />;
 
@@ -95,7 +99,8 @@ interface DirectoryProps {
 function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryProps) {
   const { can } = usePermission();
   const params = useLocalSearchParams<{ book?: string; action?: string }>();
-  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
+  const isHigh = useTabScreenHeight() >= SPLIT_MIN_HEIGHT;
+  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth) && isHigh;
   const [query, setQuery] = useState('');
   const [filter, setFilter] = useState<CreditFilter>('all');
   const [selection, setSelection] = useState<OwnerBookSelection>(ownerBookSelectionFromBookParam(params.book));
@@ -242,6 +247,7 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
           framed
           master={master}
           hasSelection={isSplit && openRow.id !== null}
+          collapseWhenEmpty={!isSplit}
           detail={
             openRow.id && (
               <DetailFrame key={openRow.id}>
