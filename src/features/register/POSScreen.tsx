@@ -1,9 +1,10 @@
 import { useRouter } from 'expo-router';
-import { Dimensions, Platform, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useCartOfOpenOutlet } from '@/components/cart/use-cart-of-open-outlet';
 import { RegisterSaleModals, useRegisterSaleFlow, useSaleShortcuts } from '@/components/checkout';
 import { useLocalData } from '@/components/data';
 import { backToStop } from '@/components/field';
+import { useTabScreenHeight } from '@/components/navigation/tab-bar-clearance';
 import { useShortcut } from '@/components/shortcuts';
 import { shouldSplitTillPatternC } from '@/lib/cart/till-layout';
 import { canOpenFieldRegister, shouldScopeRegisterToVanInventory } from '@/lib/field/field-selling';
@@ -51,7 +52,7 @@ function Register(scope: RegisterScope) {
     isWeb: Platform.OS === 'web',
     forceMobileMode,
     width,
-    screen: Dimensions.get('screen'),
+    height: useTabScreenHeight(),
   });
   return (
     <View style={styles.screen}>

@@ -14,23 +14,20 @@ const TILL_CART_COMPACT_WIDTH = 280;
 const TILL_CART_WIDE_WIDTH = 420;
 const TILL_CART_WIDE_MIN = 1280;
 
-/** On a lower screen the customer, the total and the way to pay leave no room for a line. */
-const SPLIT_MIN_HEIGHT = 560;
+/** With less, the customer, the total and the way to pay leave hardly a line in sight. */
+const SPLIT_MIN_HEIGHT = 460;
 
 interface TillWindow {
   isWeb: boolean;
   forceMobileMode: boolean;
   width: number;
-  /** Of the screen and not the window, which a tablet's keyboard makes low as well. */
-  screen: { width: number; height: number };
+  /** As `useTabScreenHeight` has it: the cart stays where it is while somebody types. */
+  height: number;
 }
 
 /** Whether the register has the cart beside its products. A device never has, however wide. */
-export const shouldSplitTillPatternC = ({ isWeb, forceMobileMode, width, screen }: TillWindow): boolean =>
-  isWeb &&
-  !forceMobileMode &&
-  width >= PATTERN_C_SPLIT_MIN &&
-  Math.min(screen.width, screen.height) >= SPLIT_MIN_HEIGHT;
+export const shouldSplitTillPatternC = ({ isWeb, forceMobileMode, width, height }: TillWindow): boolean =>
+  isWeb && !forceMobileMode && width >= PATTERN_C_SPLIT_MIN && height >= SPLIT_MIN_HEIGHT;
 
 export const shouldSplitCartPatternAC = (width: number): boolean => width >= PATTERN_C_SPLIT_MIN;
 

@@ -1,8 +1,9 @@
 import { useState } from 'react';
-import { Dimensions, useWindowDimensions } from 'react-native';
+import { useWindowDimensions } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { LinkItem, LinkSection, ScreenLink } from '@/components/kit/Links';
 import { Toggle } from '@/components/kit/Toggle';
+import { useTabScreenHeight } from '@/components/navigation/tab-bar-clearance';
 import { useOutletFulfilmentMode } from '@/components/orders/use-fulfilment-mode';
 import { useCustomerDisplaySwitch } from '@/components/printing/use-customer-display-switch';
 import { shouldSplitTillPatternC } from '@/lib/cart/till-layout';
@@ -23,7 +24,7 @@ export function ThisTillSection() {
     isWeb: !isNative(),
     forceMobileMode: false,
     width,
-    screen: Dimensions.get('screen'),
+    height: useTabScreenHeight(),
   });
   const display = useCustomerDisplaySwitch();
   const storeId = useAuthStore((auth) => auth.selectedStore?.id);

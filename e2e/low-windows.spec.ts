@@ -1,0 +1,90 @@
+import type { Locator, Page } from '@playwright/test';
+import { TINY } from '../server/testing';
+import { expect, stepsAreDone, test } from './fixtures';
+import { addToCart, button, nextCustomer, payBy } from './selling';
+import { locked } from './sign-in';
+
+/** A small tablet in a stand, and a laptop whose browser enlarges the page. */
+
+const [COCOA] = TINY.products;
+const TABLET = { width: 962, height: 432 };
+const LAPTOP = { width: 1093, height: 487 };
+const KEYBOARD = 270;
+
+const cart = (till: Page): Locator => till.getByRole('region', { name: 'Current sale' });
+/** Where a finger finds it: a tap of the test would scroll there by itself. */
+const tapInSight = async (control: Locator) => {
+  await expect(control).toBeInViewport({ ratio: 1 });
+  await control.tap();
+};
+
+test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' }, hasTouch: true, isMobile: true });
+
+for (const viewport of [TABLET, LAPTOP]) {
+  test.describe(`at ${viewport.width} × ${viewport.height}`, () => {
+    test.use({ viewport });
+
+    test('one unlocks by finger, sells for cash and takes a customer’s payment', async ({ till }) => {
+      await stepsAreDone(till);
+      await till.reload();
+      for (const key of ['1', '2', '3', '4', '5', '6', '7', '8', '9', '0', 'Delete'])
+        await expect(button(locked(till), key)).toBeInViewport({ ratio: 1 });
+      for (const digit of TINY.owner.passcode) await tapInSight(button(locked(till), digit));
+      await expect(locked(till)).toBeHidden();
+
+      await till
+        .getByRole('link', { name: 'Till' })
+        .or(till.getByRole('tab', { name: 'Till' }))
+        .tap();
+      await addToCart(till, COCOA);
+      if (viewport === TABLET) await tapInSight(button(till, 'Open cart'));
+      await payBy(till, 'Exact cash');
+      await nextCustomer(till);
+
+      await till
+        .getByRole('link', { name: 'Customers' })
+        .or(till.getByRole('tab', { name: 'Customers' }))
+        .tap();
+      await till.getByPlaceholder('Search name, phone or town').fill('sarpong');
+      await till.getByRole('button', { name: /^Adwoa Sarpong/ }).tap();
+      await tapInSight(button(till, 'Record payment'));
+      await expect(till.getByRole('dialog', { name: 'Record payment' })).toBeVisible();
+    });
+  });
+}
+
+test('a lock that is scrolled to its last keys stays there from digit to digit', async ({ till }) => {
+  await till.setViewportSize({ width: 360, height: 480 });
+  await stepsAreDone(till);
+  await till.reload();
+  const last = button(locked(till), '0');
+  await last.tap();
+  await expect(till.getByRole('img', { name: '1 of 6 digits entered' })).toBeAttached();
+  await expect(last).toBeInViewport({ ratio: 1 });
+});
+
+test('the cart stands beside the products where it shows what is in it, and no keyboard moves it', async ({ till }) => {
+  await till
+    .getByRole('link', { name: 'Till' })
+    .or(till.getByRole('tab', { name: 'Till' }))
+    .tap();
+  await addToCart(till, COCOA);
+  const sizes = [
+    { width: 1280, height: 631, isBeside: true },
+    { ...LAPTOP, isBeside: true },
+    { width: 1366, height: 625, isBeside: true },
+    { width: 962, height: 529, isBeside: false },
+    { width: 911, height: 417, isBeside: false },
+  ];
+  for (const { isBeside, ...size } of sizes) {
+    await till.setViewportSize(size);
+    await expect(cart(till)).toHaveCount(isBeside ? 1 : 0);
+    if (isBeside) await expect(cart(till).getByText(COCOA.name)).toBeInViewport({ ratio: 1 });
+    await till.getByPlaceholder('search').tap();
+    await till.setViewportSize({ ...size, height: size.height - KEYBOARD });
+    // By then the page has heard of it.
+    await till.evaluate(() => new Promise(requestAnimationFrame));
+    await expect(cart(till)).toHaveCount(isBeside ? 1 : 0);
+    await till.getByPlaceholder('search').blur();
+  }
+});
