@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { TINY } from '../server/testing';
-import { expect, stepsAreDone, test } from './fixtures';
+import { expect, openAddress, stepsAreDone, test } from './fixtures';
 import { addToCart, button, nextCustomer, payBy } from './selling';
 import { locked } from './sign-in';
 
@@ -17,6 +17,9 @@ const tapInSight = async (control: Locator) => {
   await expect(control).toBeInViewport({ ratio: 1 });
   await control.tap();
 };
+
+/** Of its new size. */
+const hasHeard = (till: Page) => till.evaluate(() => new Promise(requestAnimationFrame));
 
 test.use({ shop: { person: TINY.owner, outlet: 'Tiny Shop' }, hasTouch: true, isMobile: true });
 
@@ -53,6 +56,22 @@ for (const viewport of [TABLET, LAPTOP]) {
   });
 }
 
+test('a payment that is being typed outlasts a window that gets lower', async ({ till }) => {
+  await till.setViewportSize({ width: 1366, height: 625 });
+  await openAddress(till, '/customers');
+  await button(till, 'Record payment').tap();
+  const amount = till.getByRole('dialog', { name: 'Record payment' }).getByLabel('Amount').first();
+  await amount.fill('12');
+  // In a field, it would be the keyboard.
+  await amount.blur();
+  await till.setViewportSize(LAPTOP);
+  await hasHeard(till);
+  await expect(amount).toHaveValue('12');
+  await till.keyboard.press('Escape');
+  await button(till, 'Drop changes').tap();
+  await expect(button(till, 'Record payment')).toHaveCount(0);
+});
+
 test('a lock that is scrolled to its last keys stays there from digit to digit', async ({ till }) => {
   await till.setViewportSize({ width: 360, height: 480 });
   await stepsAreDone(till);
@@ -82,8 +101,7 @@ test('the cart stands beside the products where it shows what is in it, and no k
     if (isBeside) await expect(cart(till).getByText(COCOA.name)).toBeInViewport({ ratio: 1 });
     await till.getByPlaceholder('search').tap();
     await till.setViewportSize({ ...size, height: size.height - KEYBOARD });
-    // By then the page has heard of it.
-    await till.evaluate(() => new Promise(requestAnimationFrame));
+    await hasHeard(till);
     await expect(cart(till)).toHaveCount(isBeside ? 1 : 0);
     await till.getByPlaceholder('search').blur();
   }

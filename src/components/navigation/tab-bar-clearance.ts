@@ -1,10 +1,11 @@
 import { useSegments } from 'expo-router';
-import { type ContextType, createContext, use } from 'react';
+import { type ContextType, createContext, use, useState, useSyncExternalStore } from 'react';
 import { type DimensionValue, Platform } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { LayerContext } from '@/components/overlays/layer-context';
 import { FLOATING_TAB_BAR_CLEARANCE, floatingTabBarClearancePx } from '@/lib/navigation/tab-bar-clearance';
 import { useFullHeight, useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
+import { isInDialog, watchModals } from '@/platform/screen/open-modals';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useResponsive } from '@/theme/responsive';
 import { bottomSafePadding } from '@/theme/safe-area';
@@ -33,9 +34,17 @@ export function useShowsFloatingTabBar(): boolean {
   return !isDesktop || isField;
 }
 
-/** What an outlet's screen has of the window's height. A keyboard changes nothing: typing doesn't turn over the page. */
-export const useTabScreenHeight = (): number =>
-  useFullHeight() - (useShowsFloatingTabBar() ? FLOATING_TAB_BAR_CLEARANCE : 0);
+/**
+ * What an outlet's screen has of the window's height. A keyboard changes nothing: typing doesn't turn over the page. Nor
+ * does a window that changes under an open sheet, which may belong to a part of the page that would go.
+ */
+export function useTabScreenHeight(): number {
+  const height = useFullHeight() - (useShowsFloatingTabBar() ? FLOATING_TAB_BAR_CLEARANCE : 0);
+  const [held, setHeld] = useState(height);
+  const shown = useSyncExternalStore(watchModals, () => (isInDialog() ? held : height));
+  if (shown !== held) setHeld(shown);
+  return shown;
+}
 
 /**
  * What the bar takes of the current screen's bottom. What lies over the page, as a sheet does, covers the bar too, and it

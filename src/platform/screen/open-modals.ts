@@ -14,16 +14,31 @@ const CLOSING_MS = 20;
 /** The last one lies on top. */
 export const open: HeldModal[] = [];
 
+const watchers = new Set<() => void>();
+
+export function watchModals(onChange: () => void): () => void {
+  watchers.add(onChange);
+  return () => void watchers.delete(onChange);
+}
+
+const tell = () => {
+  for (const onChange of watchers) onChange();
+};
+
 /** False when others lie over it: those that were open before a page came. */
 export function addModal(modal: HeldModal): boolean {
   const above = modal.isPage ? open.findIndex(({ isPage }) => !isPage) : -1;
   open.splice(above < 0 ? open.length : above, 0, modal);
+  tell();
   return above < 0;
 }
 
 export const isInDialog = (): boolean => open.some(({ isPage }) => !isPage);
 
-export const removeModal = (modal: HeldModal): void => void open.splice(open.indexOf(modal), 1);
+export function removeModal(modal: HeldModal): void {
+  open.splice(open.indexOf(modal), 1);
+  tell();
+}
 
 /** Closes all that lies over the page, as its own Back would. False when something stays, as it is busy or asks first. */
 export async function closeOpenModals(): Promise<boolean> {
