@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { SALES_REP } from '../server/demo/people';
 import { TINY } from '../server/testing';
 import { expect, openAddress, stepsAreDone, test } from './fixtures';
 import { addToCart, button, nextCustomer, payBy } from './selling';
@@ -70,6 +71,16 @@ test('a payment that is being typed outlasts a window that gets lower', async ({
   await till.keyboard.press('Escape');
   await button(till, 'Drop changes').tap();
   await expect(button(till, 'Record payment')).toHaveCount(0);
+});
+
+test.describe('a sales rep', () => {
+  test.use({ shop: { merchant: 'demo', person: SALES_REP }, viewport: TABLET });
+
+  test('gets to the account by a tap on the customer, as in a high window of this width', async ({ till }) => {
+    await openAddress(till, '/customers');
+    await till.getByRole('button', { name: /^Ashaiman Retail Stores/ }).tap();
+    await tapInSight(button(till, 'Record payment'));
+  });
 });
 
 test('a lock that is scrolled to its last keys stays there from digit to digit', async ({ till }) => {

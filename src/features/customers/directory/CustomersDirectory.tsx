@@ -99,8 +99,9 @@ interface DirectoryProps {
 function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryProps) {
   const { can } = usePermission();
   const params = useLocalSearchParams<{ book?: string; action?: string }>();
+  const isWide = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const isHigh = useTabScreenHeight() >= SPLIT_MIN_HEIGHT;
-  const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth) && isHigh;
+  const isSplit = isWide && isHigh;
   const [query, setQuery] = useState('');
   const [filter, setFilter] = useState<CreditFilter>('all');
   const [selection, setSelection] = useState<OwnerBookSelection>(ownerBookSelectionFromBookParam(params.book));
@@ -127,9 +128,9 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
   }, [storeId]);
 
   const open = (id: string) => (isSplit ? openRow.open(id) : router.push(buildCustomerDetailHref(id, { purpose })));
-  // Wide, a row shows the account beside the list, unless the rep came to pick a shop.
+  // Wide, a row shows the account, unless the rep came to pick a shop.
   const action = parseFieldHubAction(params.action);
-  const picksShop = purpose !== 'lookup' && book.isSalesRep && (!isSplit || action !== null);
+  const picksShop = purpose !== 'lookup' && book.isSalesRep && (!isWide || action !== null);
   const visit = ({ id, name, is_default }: Customer) =>
     void visitCustomer({ customerId: id, customerName: name, isDefault: is_default, action });
   const exportList = () =>
