@@ -37,6 +37,9 @@ test('a cashier who signed in without the server goes online with the same passc
   await page.evaluate(() => window.dispatchEvent(new Event('online')));
   await offer.click();
   const prompt = page.getByRole('dialog', { name: 'Go online' });
+  // A small tablet's.
+  await page.setViewportSize({ width: 962, height: 432 });
+  for (const name of ['0', 'Not now']) await expect(prompt.getByRole('button', { name })).toBeInViewport({ ratio: 1 });
   await page.keyboard.type(TINY.owner.passcode);
   await expect(prompt).toContainText('Incorrect passcode.');
   server.faults.always('/auth/login-passcode', { kind: 'no-answer' });

@@ -42,19 +42,23 @@ function ReconnectForm({ onClose }: { onClose: () => void }) {
     void signOut();
   };
   return (
-    <View style={styles.form}>
-      <PasscodeEntry takesFocus {...check} hint={`${firstName}, enter your passcode to sync.`} />
-      <View style={styles.actions}>
-        <Button
-          title={`Not ${firstName}?`}
-          variant="ghost"
-          disabled={check.isBusy}
-          onPress={changePerson}
-          style={styles.action}
-        />
-        <Button title="Not now" variant="secondary" onPress={onClose} style={styles.action} />
-      </View>
-    </View>
+    <PasscodeEntry takesFocus {...check} hint={`${firstName}, enter your passcode to sync.`}>
+      {(passcode) => (
+        <View style={styles.form}>
+          {passcode}
+          <View style={styles.actions}>
+            <Button
+              title={`Not ${firstName}?`}
+              variant="ghost"
+              disabled={check.isBusy}
+              onPress={changePerson}
+              style={styles.action}
+            />
+            <Button title="Not now" variant="secondary" onPress={onClose} style={styles.action} />
+          </View>
+        </View>
+      )}
+    </PasscodeEntry>
   );
 }
 
