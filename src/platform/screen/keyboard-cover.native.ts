@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { Dimensions, Keyboard, useWindowDimensions } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 const LEAST_KEYBOARD = 120;
 
@@ -21,5 +22,8 @@ export const useKeyboardCover = (): number => useSyncExternalStore(subscribe, co
 /** A till with a scanner or keys of its own may show a strip of suggestions alone, for as long as a field has the focus. */
 export const useIsKeyboardOpen = (): boolean => useKeyboardCover() > LEAST_KEYBOARD;
 
-/** The keyboard lies over the window, which keeps its height. */
-export const useFullHeight = (): number => useWindowDimensions().height;
+/** The keyboard lies over the window, which keeps its height. Newer phones count their own bars as part of it. */
+export function useFullHeight(): number {
+  const { top, bottom } = useSafeAreaInsets();
+  return useWindowDimensions().height - top - bottom;
+}
