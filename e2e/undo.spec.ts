@@ -34,6 +34,12 @@ test('the owner takes an item back with their PIN, and the server books it', asy
   await picture('items');
   await press('Next');
   await press('Next');
+  // On a small tablet the keypad stands beside the reason.
+  await till.setViewportSize({ width: 962, height: 432 });
+  await press('Wrong item');
+  await expect(till.getByRole('button', { name: '9', exact: true })).toBeInViewport({ ratio: 1 });
+  await press('Wrong item');
+  await till.setViewportSize(PHONE);
   await press('Other');
   await till.getByLabel('What happened?').pressSequentially('Torn');
   // Typed now, the PIN would stand in the reason.

@@ -1,10 +1,11 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Keyboard, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { useLocalData } from '@/components/data';
 import { Button, FilterChip, TextField } from '@/components/kit';
 import { RadioRow } from '@/components/kit/RadioRow';
+import { useIsKeypadBeside } from '@/components/passcode/use-is-keypad-beside';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 import type { UndoReasonStep } from '@/lib/sales/undo/approval';
 import type { UndoApproval } from '@/lib/sales/undo/preview';
@@ -37,7 +38,11 @@ export function ReasonStep({ storeId, view, stockNote, answer, approval, onChang
   // Said before this page opened: it needs no field until somebody changes it.
   const [saidBefore] = useState(answer.otherText);
   const isSaid = isFolded && answer.reasonCode === 'other' && saidBefore !== '' && answer.otherText === saidBefore;
-  return (
+  const isWritten = answer.reasonCode === 'other' && !isSaid;
+  const asksNow = asksPin && view.reasonOk && !isWriting;
+  // Not around the field: one that moves to another place drops what is being typed.
+  const isAround = useIsKeypadBeside() && asksNow && !isWritten;
+  const step = (
     <>
       <View style={layout.stack}>
         {view.reasons
@@ -55,7 +60,7 @@ export function ReasonStep({ storeId, view, stockNote, answer, approval, onChang
             />
           ))}
       </View>
-      {answer.reasonCode === 'other' && !isSaid && (
+      {isWritten && (
         <TextField
           label="What happened?"
           autoFocus={!answer.otherText}
@@ -73,10 +78,17 @@ export function ReasonStep({ storeId, view, stockNote, answer, approval, onChang
       <InlineMessage tone={answer.reasonCode ? 'danger' : 'note'} text={view.reasonError} />
       <InlineMessage icon="cube-outline" text={stockNote} />
       {asksPin && view.pinNotes.map((note) => <InlineMessage key={note} icon="lock-closed-outline" text={note} />)}
-      {view.pinRole && asksPin && view.reasonOk && !isWriting && (
-        <ApprovalPin storeId={storeId} pinRole={view.pinRole} onApproved={onApproved} />
-      )}
       {view.pinRole && approval && !asksPin && <InlineMessage tone="success" text={`Approved by ${approval.label}`} />}
+    </>
+  );
+  return (
+    <>
+      {isAround ? null : step}
+      {view.pinRole && asksNow && (
+        <ApprovalPin storeId={storeId} pinRole={view.pinRole} onApproved={onApproved}>
+          {isAround ? step : null}
+        </ApprovalPin>
+      )}
     </>
   );
 }
@@ -85,9 +97,11 @@ interface ApprovalPinProps {
   storeId: string;
   pinRole: UndoPinRole;
   onApproved(approval: UndoApproval): void;
+  /** What the keypad stands beside in a low window. */
+  children?: ReactNode;
 }
 
-function ApprovalPin({ storeId, pinRole, onApproved }: ApprovalPinProps) {
+function ApprovalPin({ storeId, pinRole, onApproved, children }: ApprovalPinProps) {
   const ownId = useAuthStore((state) => state.user?.id);
   const viewer = { userId: ownId, gateRole: usePermission(storeId).gateRole };
   const approvers = useLocalData(`${storeId}:${pinRole}:${viewer.gateRole}`, ['store_members', 'users'], () =>
@@ -108,10 +122,13 @@ function ApprovalPin({ storeId, pinRole, onApproved }: ApprovalPinProps) {
       .finally(() => setDigits(''));
   }
 
-  if (approvers.status === 'loading') return null;
+  if (approvers.status === 'loading') return children;
   if (!approver)
     return (
-      <InlineMessage tone="danger" text="Nobody who can approve this is known on this till. Sync, then try again." />
+      <>
+        {children}
+        <InlineMessage tone="danger" text="Nobody who can approve this is known on this till. Sync, then try again." />
+      </>
     );
   return (
     <PasscodeEntry
@@ -122,7 +139,8 @@ function ApprovalPin({ storeId, pinRole, onApproved }: ApprovalPinProps) {
       hint={`PIN of ${approver.label}`}
     >
       {(pin) => (
-        <>
+        <View style={children ? layout.stack : null}>
+          {children}
           <View style={layout.wrap}>
             {approvers.data?.map(({ userId, label }) => (
               <FilterChip
@@ -138,7 +156,7 @@ function ApprovalPin({ storeId, pinRole, onApproved }: ApprovalPinProps) {
             ))}
           </View>
           {pin}
-        </>
+        </View>
       )}
     </PasscodeEntry>
   );
