@@ -68,6 +68,10 @@ async function createAccount(page: Page, server: TestServer): Promise<void> {
   await button(page, 'Continue').click();
 
   await step(page, 'Passcode');
+  // A small tablet's.
+  await page.setViewportSize({ width: 962, height: 432 });
+  await expect(button(page, '9')).toBeInViewport({ ratio: 1 });
+  await page.setViewportSize(PHONE);
   await page.keyboard.type(OWNER.passcode);
   await page.getByText('Enter it once more').waitFor();
   await page.keyboard.type(OWNER.passcode);

@@ -4,6 +4,7 @@ import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { AppText } from '@/components/base/Text';
 import { resolveVeskWordmarkSize, VeskWordmark } from '@/components/kit/VeskWordmark';
 import { BackButton } from '@/components/navigation/BackButton';
+import { useIsKeypadBeside } from '@/components/passcode/use-is-keypad-beside';
 import { SignupText, useSignupLayout } from '@/components/signup';
 import type { StepProgress } from '@/lib/onboarding/steps';
 import { TOUCH_TARGET } from '@/theme/interaction';
@@ -32,13 +33,15 @@ export function SignupFrame(props: SignupFrameProps) {
   const colors = useThemeColor();
   const { isWide, horizontalPadding, cardMaxWidth } = useSignupLayout();
   const isPinned = props.pinsFooter && !isWide;
+  // In a low window the keypad's last keys need that room.
+  const isRoomy = !useIsKeypadBeside() && isWide;
   return (
     <AppSafeAreaView style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
       {isWide ? <View style={[styles.band, { backgroundColor: colors.primarySoft }]} /> : null}
       <KeyboardAvoidingView style={styles.fill} behavior={Platform.OS === 'ios' ? 'padding' : undefined}>
         <ScrollView
           keyboardShouldPersistTaps="handled"
-          contentContainerStyle={[styles.page, isWide && styles.widePage, { paddingHorizontal: horizontalPadding }]}
+          contentContainerStyle={[styles.page, isRoomy && styles.widePage, { paddingHorizontal: horizontalPadding }]}
         >
           <View style={[styles.column, { maxWidth: cardMaxWidth }]}>
             <View style={styles.bar}>
@@ -50,7 +53,7 @@ export function SignupFrame(props: SignupFrameProps) {
             <View
               style={[
                 styles.card,
-                isWide && styles.wideCard,
+                isRoomy && styles.wideCard,
                 { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder },
               ]}
             >
