@@ -8,6 +8,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { recordSale } from '../server/books/money/sales';
 import { floorOf } from '../server/books/stock/stock';
+import { recentSalesOf } from '../server/calls/sync/recent-sales';
 import { DEMO_SIGN_INS } from '../server/demo';
 import { startTestServer, type TestServer } from '../server/testing';
 import { findDriftAfterSync } from './drift';
@@ -110,3 +111,16 @@ it('a sale that comes in while a new till downloads the outlet is there after it
     expect(await readRows(held)).toEqual([{ quantity_base: floor?.quantity_base }]);
   });
 }, 60_000);
+
+it('a new till gets fewer sales where receipts are long, which fill its memory as much', async () => {
+  const { store } = server;
+  const [outlet] = store.all('stores');
+  if (!outlet) throw new Error('The demo has no outlet.');
+  const countSales = async () => (await recentSalesOf(store, outlet, 300, async () => {})).sales.length;
+  const before = await countSales();
+  store.change({}, (write) => {
+    for (const line of store.ofOutlet('sale_items', outlet.id))
+      for (let more = 0; more < 9; more += 1) write.put('sale_items', { ...line, id: randomUUID() });
+  });
+  expect(await countSales()).toBeLessThan(before / 2);
+});

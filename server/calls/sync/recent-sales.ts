@@ -6,6 +6,9 @@ import { inPortions, sortInTurns } from '../../data/turns';
 /** Months of a busy shop, and about 160 MB of text: the longest that a text may be is three times that. */
 export const MOST_SALES = 20_000;
 
+/** Where receipts are longer, fewer sales fill as much of a device's memory. */
+const LINES_A_SALE = 6;
+
 /** What a snapshot holds of an outlet's history. */
 export interface RecentSales {
   /** From this moment on it has every sale. Null when it has all there are. */
@@ -47,7 +50,7 @@ export async function recentSalesOf(
     return kept(store.ofOutlet(table, outlet.id), (row) => live(row) && isWanted(row), pause);
   };
   const sales = await ofOutlet('sales');
-  const since = await beginOf(sales, mostSales, pause);
+  const since = await beginOf(store, sales, mostSales, pause);
   if (!since) {
     const [transactions, movements] = [await ofOutlet('transactions'), await ofOutlet('inventory_adjustments')];
     return { since, transactions, sales, linesOf: (table) => ofOutlet(table), movements };
@@ -73,10 +76,17 @@ async function kept(rows: readonly Row[], isWanted: (row: Row) => boolean, pause
   return wanted;
 }
 
-async function beginOf(sales: Row[], mostSales: number, pause: Pause): Promise<string | null> {
-  if (sales.length <= mostSales) return null;
-  const times = await sortInTurns(sales.map(placedAt), (a, b) => (a < b ? -1 : Number(a > b)), pause);
-  return times.at(-mostSales) ?? null;
+async function beginOf(store: Store, sales: Row[], mostSales: number, pause: Pause): Promise<string | null> {
+  await store.prepare('sale_items', 'sale_id', pause);
+  const byTime = (a: Row, b: Row) => (placedAt(a) < placedAt(b) ? 1 : -Number(placedAt(a) > placedAt(b)));
+  const newestFirst = await sortInTurns(sales, byTime, pause);
+  let room = mostSales * LINES_A_SALE;
+  const end = newestFirst.findIndex((sale, index) => {
+    room -= store.having('sale_items', 'sale_id', sale.id).length;
+    return index >= mostSales || room < 0;
+  });
+  const oldest = newestFirst[Math.max(0, end - 1)];
+  return end < 0 || !oldest ? null : placedAt(oldest);
 }
 
 /** Those of old sales go with them, but for the last one of each product at each place: it says what lies there. */
