@@ -2,11 +2,16 @@ import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import { listCustomerDebtLines } from '@/services/receivables';
+import { loadMoneyIn } from '@/services/reports/money-in';
 import { loadSalesReport } from '@/services/reports/sales';
 import '@/services/session';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { putShare } from '../server/books/money/allocations';
+import { postCredit } from '../server/books/money/credit';
 import { recordSale } from '../server/books/money/sales';
+import { markPaid } from '../server/books/orders/collect';
+import { settleOrder } from '../server/books/orders/settle-order';
 import { floorOf } from '../server/books/stock/stock';
 import { recentSalesOf } from '../server/calls/sync/recent-sales';
 import { DEMO_SIGN_INS } from '../server/demo';
@@ -40,11 +45,43 @@ function sellLongAgo(store_id: string): string {
   return id;
 }
 
+/** One old sale is paid at the door yesterday. Two were paid, then undone, and their customers owe for another each. */
+function moveOldMoney(store_id: string): void {
+  const { store } = server;
+  const at = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString();
+  store.change({}, (write) => {
+    const sell = (created_at: string, payment_method: string, customer_id?: string) => {
+      const header = { id: randomUUID(), store_id, customer_id, created_at, payment_method, total_cents: 700 };
+      return String(recordSale(write, store, { header, lines: [], movements: [], idempotencyKey: null }).id);
+    };
+    markPaid(write, store, sell(at(700), 'cod'), at(1));
+    for (const lifecycle_status of ['voided', 'returned']) {
+      const customer_id = String(write.put('customers', { id: randomUUID(), store_id, name: 'Adwoa' }).id);
+      const post = (created_at: string, type: string, amount_cents: number, transaction_id: string | null) => {
+        const row = { id: randomUUID(), store_id, customer_id, created_at, type, amount_cents, transaction_id };
+        return postCredit(write, store, row);
+      };
+      const owe = (created_at: string) => {
+        const saleId = sell(created_at, 'on_account', customer_id);
+        post(created_at, 'debit', 700, saleId);
+        return saleId;
+      };
+      const saleId = owe(at(700));
+      putShare(write, post(at(699), 'payment', -700, null), { saleId, amountCents: 700 });
+      settleOrder(write, store, saleId);
+      write.put('sales', { id: saleId, lifecycle_status });
+      post(at(698), 'adjustment', -700, saleId);
+      owe(at(1));
+    }
+  });
+}
+
 it('a new till gets the newest sales and all that is open, and owes and stocks what every other does', async () => {
   const owner = DEMO_SIGN_INS[0];
   const storeId = String(server.store.all('stores')[0]?.id);
   if (!owner) throw new Error('The demo has no owner.');
   const saleId = sellLongAgo(storeId);
+  moveOldMoney(storeId);
   const open = async (name: string) => {
     const till = await openTill(server, name, owner, storeId);
     return till(async () => {
@@ -56,6 +93,9 @@ it('a new till gets the newest sales and all that is open, and owes and stocks w
         sync: [status, errorMessage],
         drift: await findDriftAfterSync(storeId),
         debts: lines,
+        moneyIn: (await loadMoneyIn({ storeId, preset: 'yesterday', scope: 'shop' })).events.map(
+          ({ amountCents }) => amountCents,
+        ),
         ledger: await readRows('SELECT id, transaction_id FROM credit_transactions ORDER BY id'),
         shares: await readRows('SELECT id, sale_id, status FROM payment_allocations ORDER BY id'),
         open: await readRows("SELECT id FROM sales WHERE lifecycle_status = 'open' ORDER BY id"),

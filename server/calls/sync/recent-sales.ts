@@ -28,6 +28,15 @@ const isOpen = (sale: Row): boolean =>
   sale.lifecycle_status === 'open' ||
   (sale.store_funds_status !== 'received' && !['voided', 'cancelled'].includes(String(sale.lifecycle_status)));
 
+/** Reports count money on its own day, however old its sale is. */
+const movedMoneySince = (sale: Row, since: string): boolean =>
+  [sale.store_funds_received_at, sale.cancelled_at].some((at) => at != null && String(at) >= since);
+
+/** What was paid of a sale that was undone since pays the customer's next one. */
+const leavesMoney = (store: Store, sale: Row): boolean =>
+  ['voided', 'cancelled', 'returned'].includes(String(sale.lifecycle_status)) &&
+  store.having('payment_allocations', 'sale_id', sale.id).some((share) => live(share) && share.status === 'applied');
+
 function isReturnOfKept(store: Store, { id, total_cents }: Row, old: ReadonlySet<unknown>): boolean {
   const saleId = Number(total_cents) < 0 ? returnedSaleOf(store.get('transactions', String(id)) ?? {}) : null;
   return Boolean(saleId) && !old.has(saleId);
@@ -56,7 +65,9 @@ export async function recentSalesOf(
     return { since, transactions, sales, linesOf: (table) => ofOutlet(table), movements };
   }
 
-  const done = await kept(sales, (sale) => placedAt(sale) < since && !isOpen(sale), pause);
+  await store.prepare('payment_allocations', 'sale_id', pause);
+  const isNeeded = (sale: Row) => isOpen(sale) || movedMoneySince(sale, since) || leavesMoney(store, sale);
+  const done = await kept(sales, (sale) => placedAt(sale) < since && !isNeeded(sale), pause);
   const old = new Set(done.map(({ id }) => id));
   // A return is kept as long as its sale, which else owes for goods that came back.
   for (const { id } of await kept(done, (row) => isReturnOfKept(store, row, old), pause)) old.delete(id);
