@@ -23,6 +23,11 @@ export function formatShortOrderReference(orderId: string | null | undefined): s
   return (id.replace(/[^a-z0-9]/gi, '') || id).slice(-6).toUpperCase();
 }
 
+const TYPED_REFERENCE = /^#?([0-9a-f]{6}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})$/i;
+
+/** How the order's id ends, where somebody typed its number or the whole id. Part of a phone number may look the same. */
+export const idEndOfReference = (typed: string): string | null => TYPED_REFERENCE.exec(typed.trim())?.[1] ?? null;
+
 export const formatItemQuantity = (quantity: number): string =>
   Number.isFinite(quantity) ? String(Number(quantity.toFixed(4))) : '0';
 

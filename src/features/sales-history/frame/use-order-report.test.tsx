@@ -13,7 +13,7 @@ import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../server/testing';
 import { useOrderReport } from './use-order-report';
-import { DELIVERY_SCHEDULE_VIEW } from './views';
+import { DELIVERY_SCHEDULE_VIEW, SALES_VIEW } from './views';
 
 vi.mock('@/lib/orders/report/window', async (original) => ({
   ...(await original<object>()),
@@ -67,3 +67,19 @@ it.each(['thisWeek', 'thisMonth'])(
     expect(queue.map(({ id }) => id)).toEqual(ids.slice(0, 1));
   },
 );
+
+it('finds a receipt by its number, however many were sold since', async () => {
+  useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) });
+  const saleId = await sell(cocoaFor(1000, 'cash'));
+  vi.setSystemTime(dayAt(1));
+  for (let count = 0; count < 4; count++) await sell(cocoaFor(1000, 'cash'));
+  const { result } = renderHook(() => useOrderReport(SALES_VIEW));
+  act(() => {
+    result.current.setPeriod('all');
+    result.current.setSearch(`#${saleId.slice(-6).toUpperCase()}`);
+  });
+  await waitFor(() => expect(result.current.rows.map(({ id }) => id)).toEqual([saleId]));
+  // The number of a phone has the same signs.
+  act(() => result.current.setSearch('240000'));
+  await waitFor(() => expect(result.current.rows).toHaveLength(3));
+});

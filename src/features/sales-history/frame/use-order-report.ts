@@ -7,6 +7,7 @@ import { showWarningToast } from '@/components/overlays/toast';
 import { useTillReportGate } from '@/components/report/use-till-report-gate';
 import { dateFromCalendarYmd } from '@/lib/dates/calendar-date';
 import { createStoreDatePresetRange, createWholePresetRange, toStoreFilterInstants } from '@/lib/dates/date-range';
+import { idEndOfReference } from '@/lib/orders/order-texts';
 import { filterReportRows, type ReportFilters, searchTextOf } from '@/lib/orders/report/filters';
 import { isOrderReportStatusKey } from '@/lib/orders/report/row';
 import { customRangeOf } from '@/lib/reports/date-range-id';
@@ -81,6 +82,22 @@ async function loadFocusSale({ storeId, focusSaleId, cashierId }: Omit<ViewQuery
   return row ? (await withLinkedPaymentMoney([row]))[0] : undefined;
 }
 
+type Snapshot = Awaited<ReturnType<typeof loadReportSnapshot>>;
+
+/** What the list was too long for, at its end: it is older. */
+function withFound(list: Snapshot, found: Snapshot): Snapshot {
+  const known = new Set(list.orders.map(({ id }) => id));
+  const orders = [...list.orders, ...found.orders.filter(({ id }) => !known.has(id))];
+  if (!list.money || !found.money) return { ...list, orders };
+  const money = {
+    ledgers: new Map([...found.money.ledgers, ...list.money.ledgers]),
+    covers: new Map([...found.money.covers, ...list.money.covers]),
+    dueById: new Map([...found.money.dueById, ...list.money.dueById]),
+    walkInIds: new Set([...found.money.walkInIds, ...list.money.walkInIds]),
+  };
+  return { ...list, orders, money };
+}
+
 /** The sales of one view: what is asked for, what was read, and what the search and the filters leave of it. */
 export function useOrderReport(view: ReportView, focusSaleId = '') {
   const gate = useTillReportGate(view.permission);
@@ -105,7 +122,13 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
   };
   const mayRead = gate.storeId && gate.userId && gate.canView && repJob.resolved;
   const key = mayRead ? JSON.stringify([query, period, timezone, today]) : null;
-  const snapshot = useLocalData(key, REPORT_TABLES, () => loadReportSnapshot(view, query, period, timezone));
+  const list = useLocalData(key, REPORT_TABLES, () => loadReportSnapshot(view, query, period, timezone));
+  // A busy shop's list holds some days, and people come back with a receipt of last week.
+  const idEnd = list.data?.isCutByRows ? idEndOfReference(searched) : null;
+  const found = useLocalData(idEnd && `${key}${idEnd}`, REPORT_TABLES, () =>
+    loadReportSnapshot(view, { ...query, focusSaleId: '', idEnd: idEnd ?? '' }, period, timezone),
+  );
+  const snapshot = list.status === 'ready' && found.data ? { ...list, data: withFound(list.data, found.data) } : list;
 
   const { error } = snapshot;
   useEffect(() => {

@@ -45,6 +45,8 @@ export interface OrderReportQuery {
   unpaidOnly?: boolean;
   /** Leaves out what neither this sales rep sold nor a customer of their book bought. */
   salesRepId?: string | null;
+  /** Only sales whose id ends so, as a receipt's number does. */
+  idEnd?: string;
 }
 
 /** A sale at the till waits for no more than one slice. */
@@ -65,6 +67,9 @@ const MAY_BE_OWED = `s.rowid IN (
   SELECT rowid FROM sales WHERE store_id = ? AND ${isUnpaidSql()}
   UNION ALL SELECT sale.rowid FROM transactions till CROSS JOIN sales sale ON sale.id = till.id
   WHERE till.store_id = ? AND ${isUnsurePaymentSql('till')})`;
+
+/** By the row: looked up by id, each sale of the outlet would be compared. */
+const ID_ENDS_SO = 's.rowid IN (SELECT rowid FROM sales WHERE id LIKE ?)';
 
 /** A delivery is also theirs who were given it. */
 const ownSales = (userId: string, deliveriesOnly?: boolean): Condition =>
@@ -144,6 +149,7 @@ async function readMatching(query: OrderReportQuery, window: { start: Date; end:
     deliveryDays && mayGoOut(deliveryDays),
     query.unpaidOnly && condition(MAY_BE_OWED, query.storeId, query.storeId),
     query.salesRepId ? ofSalesRep(query.salesRepId, query.storeId) : null,
+    query.idEnd ? condition(ID_ENDS_SO, `%${query.idEnd}`) : null,
   ]);
   const matches = (order: OrderReportRecord) =>
     !(query.deliveriesOnly && (order.isReturn || order.displayStatusKey === 'cancelled' || wasTakenAlong(order))) &&
