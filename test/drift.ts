@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import { withLocalDb } from '@/db';
 import { listAnomalyCountDiffs, listAnomalyKinds } from '@/lib/sync/drift/anomaly';
 import { compareWithServer } from '@/services/sync/anomalies/compare';
+import { hasServerBalances } from '@/services/sync/anomalies/customer-balances';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { fetchAnomalyServerCounts } from '@/services/sync/server-counts';
 
@@ -17,4 +18,5 @@ export async function findDriftAfterSync(storeId: string) {
 
 export async function expectNoDrift(storeId: string): Promise<void> {
   expect(await findDriftAfterSync(storeId)).toEqual({ kinds: [], differences: [], isWhole: true });
+  expect(await hasServerBalances(storeId)).toBe(true);
 }

@@ -30,6 +30,7 @@ export function countsOf(store: Store, outlet: StoreRow): { [key: string]: Json 
     ...catalogValuesOf(store, outlet.id, ids),
     store_settings: settings ? 1 : 0,
     store_settings_digest: settingsDigestOf(outlet, settings),
+    customer_balances_digest: digestOf(balancesOf(store, outlet.id)),
     orders: store.ofOutlet('orders', outlet.id).filter((row) => !row.deleted_at).length,
     inventory: inventory.length,
     inventory_quantity_sum: sum(inventory.map((row) => row.quantity)),
@@ -39,3 +40,10 @@ export function countsOf(store: Store, outlet: StoreRow): { [key: string]: Json 
 }
 
 const sum = (values: unknown[]) => values.reduce<number>((total, value) => total + Number(value ?? 0), 0);
+
+/** Of whoever owes something, or has something to their credit. */
+const balancesOf = (store: Store, storeId: string): string[] =>
+  store.ofOutlet('customers', storeId).flatMap(({ id, deleted_at, credit_balance_cents }) => {
+    const cents = Math.round(Number(credit_balance_cents ?? 0));
+    return deleted_at || cents === 0 ? [] : [`${id}:${cents}`];
+  });

@@ -39,6 +39,8 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
       found.push(`${device.name} lists ${stock_quantity} of product ${id} and has ${quantity}`);
     }
     found.push(...(await findWrongPrices(shop, device)));
+    if (!(await device.run((till) => till.hasServerBalances(device.computer.storeId))))
+      found.push(`${device.name} would load the outlet anew, as if it had other balances than the server`);
     for (const { value } of await device.read(REPAIRS_SQL)) found.push(`${device.name} found drift: ${value}`);
     const rows = rowsSeenBy(shop, device.computer.storeId);
     for (const table of await listSharedTables(shop, device)) {

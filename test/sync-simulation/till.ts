@@ -13,6 +13,7 @@ import { startSyncEngine } from '@/services/sync/background-sync/start';
 import { syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 
+export { hasServerBalances } from '@/services/sync/anomalies/customer-balances';
 export * from './till-manager';
 export * from './till-writes';
 

@@ -5,6 +5,7 @@ import { ApiError } from '@/lib/api/api-error';
 import { toStoreMembershipSummaries } from '@/lib/landing/post-login';
 import { authService, invalidateUserStoresCache } from '@/services/access/auth';
 import { loadCachedPermissions } from '@/services/access/permissions';
+import { hasServerBalances } from '@/services/sync/anomalies/customer-balances';
 import { runHeadlessAutoBootstrap } from '@/services/sync/anomalies/headless-bootstrap';
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
@@ -19,7 +20,9 @@ import { followWithSnapshot } from './follow-with-snapshot';
 import { enterOutletAndNavigate, navigateAfterMemberships, OUTLET_OPEN_BUSY_HINT, openOutlet } from './index';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from './testing';
 
-const { storeId, owner, cashier, rep } = TINY;
+vi.mock('@/services/sync/anomalies/customer-balances', { spy: true });
+
+const { storeId, customerId, owner, cashier, rep } = TINY;
 const till = withNewTill();
 const session = useAuthStore.getState;
 const launch = useOutletLaunchStore.getState;
@@ -122,9 +125,10 @@ describe('a copy that is here', () => {
     expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false });
   });
 
-  const growOld = async () => {
+  const growOld = async (days = 300) => {
     const db = await getLocalDb();
-    await db.runAsync("UPDATE app_state SET value = '2026-01-01T00:00:00.000Z' WHERE key LIKE 'bootstrap:last_time:%'");
+    const time = new Date(Date.now() - days * 86_400_000).toISOString();
+    await db.runAsync("UPDATE app_state SET value = ? WHERE key LIKE 'bootstrap:last_time:%'", [time]);
   };
 
   it('is renewed once, though the next cashier opens the outlet while its new snapshot is on the way', async () => {
@@ -141,6 +145,58 @@ describe('a copy that is here', () => {
     followWithSnapshot(storeId, 0);
     await vi.waitFor(() => expect(later).toHaveResolvedWith(false));
     expect(asked()).toBe(1);
+  });
+
+  it('of a large shop is renewed once a week, and the next day only where a customer owes something else here', async () => {
+    const { store } = till.server;
+    const balances = { creditor: -500, debtor: 700, neither: null };
+    store.change({}, (write) => {
+      for (const [id, credit_balance_cents] of Object.entries(balances))
+        write.put('customers', { id, store_id: storeId, name: id, credit_balance_cents });
+      write.put('customers', { id: 'creditor', deleted_at: store.now().toISOString() });
+    });
+    await signInAt(storeId);
+    const db = await getLocalDb();
+    await db.execAsync(`INSERT INTO customers (id, store_id, credit_balance_cents, version)
+      VALUES ('next door', '${SECOND_OUTLET_ID}', 100, 1), ('only here', '${storeId}', 100, 0)`);
+    const metadata = await storeService.getBootstrapMetadata(storeId);
+    const becomeLarge = () =>
+      storeService.saveBootstrapMetadata(storeId, {
+        version: '1',
+        generatedAt: null,
+        ...metadata,
+        counts: { transactions: 5000 },
+      });
+    const downloads = vi.spyOn(storeService, 'downloadAndBootstrapStore');
+    const follow = async (days: number) => {
+      await becomeLarge();
+      await growOld(days);
+      followWithSnapshot(storeId, 0);
+    };
+    const expectDownloads = (count: number) =>
+      vi.waitFor(async () => {
+        expect(downloads).toHaveBeenCalledTimes(count);
+        expect(await storeService.owesSnapshot(storeId)).toBe(false);
+      });
+
+    await follow(2);
+    await vi.waitFor(() => expect(hasServerBalances).toHaveResolvedWith(true));
+    await db.runAsync('UPDATE customers SET credit_balance_cents = 1 WHERE id = ?', [customerId]);
+    await queueUnsentCustomer();
+    await follow(2);
+    await vi.waitFor(() => expect(hasServerBalances).toHaveResolvedWith(null));
+    await db.runAsync('DELETE FROM sync_queue');
+    await follow(2);
+    await expectDownloads(1);
+    await follow(8);
+    await expectDownloads(2);
+    // A server that doesn't know the digest.
+    const fetchReal = globalThis.fetch;
+    vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) =>
+      String(url).endsWith('/sync/counts') ? Response.json({ server_counts: { products: 3 } }) : fetchReal(url, init),
+    );
+    await follow(2);
+    await expectDownloads(3);
   });
 
   it('is renewed less and less often while the download keeps failing, as nothing is sent during one', async () => {

@@ -64,6 +64,6 @@ export async function judgeOutlet(
 }
 
 /** Figures that hold changes which no pull has brought yet differ for a good reason. Not every server says so. */
-async function isBehind(storeId: string, { cursor }: ServerCounts): Promise<boolean> {
+export async function isBehind(storeId: string, { cursor }: ServerCounts): Promise<boolean> {
   return isOplogCursorString(cursor) && compareOplogCursors(cursor, await getOplogCursor(storeId)) > 0;
 }

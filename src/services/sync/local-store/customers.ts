@@ -1,4 +1,4 @@
-import type { LocalDb } from '@/db/driver/types';
+import type { LocalDb, ReadDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { sqlOutboxStillSending, sqlUnresolvedMoneyVersionConflict } from '@/db/outbox-sql';
 import type { SyncQueueRow } from '@/db/schema/rows';
@@ -26,7 +26,7 @@ export interface OpenCustomerCredit {
  * Customers and ledger rows that unsent money speaks of. Their local balance is ahead of the server's, and a payment
  * not sent yet protects both the customer and the ledger row it belongs to.
  */
-export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustomerCredit> {
+export async function readOpenCustomerCreditIds(db: ReadDb): Promise<OpenCustomerCredit> {
   const changes = await db.getAllAsync<
     Pick<SyncQueueRow, 'entity_type' | 'entity_id' | 'payload' | 'retry_policy_reason'>
   >(
@@ -58,7 +58,7 @@ export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustom
 }
 
 /** Such accounts are ahead of the server's. Another outlet's may wait for as long as this one is open. */
-export async function hasUnsentAccountWork(db: LocalDb, storeId: string): Promise<boolean> {
+export async function hasUnsentAccountWork(db: ReadDb, storeId: string): Promise<boolean> {
   const { movedIds, sharedIds } = await readOpenCustomerCreditIds(db);
   const unsentIds = new Set([...movedIds, ...sharedIds]);
   const elsewhere = await db.getAllAsync(

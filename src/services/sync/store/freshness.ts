@@ -50,9 +50,9 @@ export async function isBootstrapFresh(storeId: string, force = false): Promise<
   return isFresh;
 }
 
-/** No pull compares the customers' balances, so an outlet gets a new snapshot once a day. */
-export async function owesSnapshot(storeId: string): Promise<boolean> {
-  return Math.abs(Date.now() - Date.parse((await getLastBootstrapTime(storeId)) ?? '')) > DAY_MS;
+/** Whether the last snapshot is older. Much that it brings no pull compares: balances, stock in vans, partners' prices. */
+export async function owesSnapshot(storeId: string, days = 1): Promise<boolean> {
+  return Math.abs(Date.now() - Date.parse((await getLastBootstrapTime(storeId)) ?? '')) > days * DAY_MS;
 }
 
 /** The change feed goes on from there. Should the server say otherwise, the catch-up after the opening hears it. */
