@@ -45,7 +45,7 @@ function sellLongAgo(store_id: string): string {
   return id;
 }
 
-/** One old sale is paid at the door yesterday. Two were paid, then undone, and their customers owe for another each. */
+/** One old sale is paid at the door yesterday, and one paid back. Two were paid, then undone, and their customers owe for another each. */
 function moveOldMoney(store_id: string): void {
   const { store } = server;
   const at = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString();
@@ -55,6 +55,9 @@ function moveOldMoney(store_id: string): void {
       return String(recordSale(write, store, { header, lines: [], movements: [], idempotencyKey: null }).id);
     };
     markPaid(write, store, sell(at(700), 'cod'), at(1));
+    const undo = { undoLegs: { money: [{ kind: 'refund', method: 'cash', amountCents: 700 }] } };
+    const paidBack = { id: sell(at(700), 'cash'), lifecycle_status: 'cancelled', cancelled_at: at(1) };
+    write.put('sales', { ...paidBack, source: { undo } });
     for (const lifecycle_status of ['voided', 'returned']) {
       const customer_id = String(write.put('customers', { id: randomUUID(), store_id, name: 'Adwoa' }).id);
       const post = (created_at: string, type: string, amount_cents: number, transaction_id: string | null) => {
@@ -89,13 +92,12 @@ it('a new till gets the newest sales and all that is open, and owes and stocks w
       const customers = await readRows('SELECT id FROM customers ORDER BY id');
       const lines = await Promise.all(customers.map(({ id }) => listCustomerDebtLines(storeId, String(id))));
       const notice = async (period: string) => (await loadSalesReport(storeId, period, async () => null)).olderSales;
+      const moneyIn = await loadMoneyIn({ storeId, preset: 'yesterday', scope: 'shop' });
       return {
         sync: [status, errorMessage],
         drift: await findDriftAfterSync(storeId),
         debts: lines,
-        moneyIn: (await loadMoneyIn({ storeId, preset: 'yesterday', scope: 'shop' })).events.map(
-          ({ amountCents }) => amountCents,
-        ),
+        money: [moneyIn.events, moneyIn.refunds].map((lines) => lines.map(({ amountCents }) => amountCents)),
         ledger: await readRows('SELECT id, transaction_id FROM credit_transactions ORDER BY id'),
         shares: await readRows('SELECT id, sale_id, status FROM payment_allocations ORDER BY id'),
         open: await readRows("SELECT id FROM sales WHERE lifecycle_status = 'open' ORDER BY id"),
