@@ -17,7 +17,9 @@ async function isDue(storeId: string): Promise<boolean | null> {
   const { counts } = (await storeService.getBootstrapMetadata(storeId)) ?? {};
   if ((counts?.transactions ?? 0) < MANY_SALES || (await storeService.owesSnapshot(storeId, 7))) return true;
   const isSame = await hasServerBalances(storeId).catch(() => null);
-  return isSame === null ? null : !isSame;
+  if (isSame !== null) return !isSame;
+  // Once the pull has failed for a day, only a snapshot brings what the others sold and were paid.
+  return (await storeService.wasSyncedLately(storeId)) ? null : true;
 }
 
 let timer: ReturnType<typeof setTimeout> | undefined;

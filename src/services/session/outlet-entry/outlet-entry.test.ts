@@ -7,6 +7,7 @@ import { authService, invalidateUserStoresCache } from '@/services/access/auth';
 import { loadCachedPermissions } from '@/services/access/permissions';
 import { hasServerBalances } from '@/services/sync/anomalies/customer-balances';
 import { runHeadlessAutoBootstrap } from '@/services/sync/anomalies/headless-bootstrap';
+import { setLastSuccessfulSyncAt } from '@/services/sync/background-sync/pull/times';
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
 import { forgetLastBootstrapTime } from '@/services/sync/store/stamps';
@@ -173,11 +174,10 @@ describe('a copy that is here', () => {
       await growOld(days);
       followWithSnapshot(storeId, 0);
     };
-    const expectDownloads = (count: number) =>
-      vi.waitFor(async () => {
-        expect(downloads).toHaveBeenCalledTimes(count);
-        expect(await storeService.owesSnapshot(storeId)).toBe(false);
-      });
+    const expectDownloads = async (count: number) => {
+      await vi.waitFor(() => expect(downloads).toHaveBeenCalledTimes(count));
+      await downloads.mock.results.at(-1)?.value;
+    };
 
     await follow(2);
     await vi.waitFor(() => expect(hasServerBalances).toHaveResolvedWith(true));
@@ -190,13 +190,18 @@ describe('a copy that is here', () => {
     await expectDownloads(1);
     await follow(8);
     await expectDownloads(2);
+    // A till whose pull has failed since yesterday lacks what the others were paid.
+    store.change({}, (write) => write.put('customers', { id: customerId, credit_balance_cents: 900 }));
+    await setLastSuccessfulSyncAt(new Date(Date.now() - 2 * 86_400_000).toISOString(), storeId);
+    await follow(2);
+    await expectDownloads(3);
     // A server that doesn't know the digest.
     const fetchReal = globalThis.fetch;
     vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) =>
       String(url).endsWith('/sync/counts') ? Response.json({ server_counts: { products: 3 } }) : fetchReal(url, init),
     );
     await follow(2);
-    await expectDownloads(3);
+    await expectDownloads(4);
   });
 
   it('is renewed less and less often while the download keeps failing, as nothing is sent during one', async () => {

@@ -41,6 +41,7 @@ export const storeService = {
   getBootstrapInterval: freshness.getBootstrapInterval,
   isBootstrapFresh: freshness.isBootstrapFresh,
   owesSnapshot: freshness.owesSnapshot,
+  wasSyncedLately: freshness.wasSyncedLately,
   fetchBootstrapStatus: freshness.fetchBootstrapStatus,
   returnLostWork: freshness.returnLostWork,
   catchUpStore,
