@@ -53,7 +53,7 @@ export const STORAGE_KEYS = {
   PRINTERS: 'pos:printers',
   DEFAULT_PRINTER: 'pos:default-printer',
   /** Receipts go to the browser's print dialog, as long as no printer is saved. */
-  RECEIPT_DIALOG: 'pos:receipt-dialog',
+  RECEIPT_DIALOG: 'pos:print-dialog',
   PRINT_QUEUE: 'pos:print-queue',
   DISCOVERY_CACHE: 'pos:printer-discovery',
   /** How this device prints documents. */
