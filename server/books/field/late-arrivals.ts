@@ -51,7 +51,8 @@ function countThatFound(store: Store, { productId, locationId, queuedAt }: Moved
   const found = counts.find((row) => Number(row.quantity_change) > 0) ?? counts[0];
   if (!found) return undefined;
   const { created_at: count_cutoff, reference_id: count_id, store_id: found_by } = found;
-  return { count_cutoff, count_id, found_by, is_correction: found.reference_type !== 'count' };
+  const found_more = Number(found.quantity_change) > 0;
+  return { count_cutoff, count_id, found_by, found_more, is_correction: found.reference_type !== 'count' };
 }
 
 /** Of each product at each place the newest is remembered. */

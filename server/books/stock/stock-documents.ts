@@ -80,7 +80,7 @@ function earlierDay(store: Store, delivery: Row): string | undefined {
   return isEarlier ? storeLocalDayBounds(day, timezone).startIso : undefined;
 }
 
-/** Its products that were counted since the day on which it came, each with that count: the stock may have these goods already. */
+/** Its products of which a count has found more since the day on which it came, each with that count: the stock may have these goods already. */
 export function countedSinceItCame(store: Store, delivery: Row): Map<string, Row> {
   const came = earlierDay(store, delivery);
   if (!came || delivery.status === 'received') return new Map();
@@ -89,7 +89,8 @@ export function countedSinceItCame(store: Store, delivery: Row): Map<string, Row
   return new Map(
     [...goodsOf(delivery).keys()].flatMap((productId) => {
       const count = countThatMissed(store, { ...moved, productId });
-      return count ? [[productId, count]] : [];
+      // One that found no more than the books said was taken before the truck came, or beside it.
+      return count && count.found_more !== false ? [[productId, count]] : [];
     }),
   );
 }

@@ -129,6 +129,17 @@ describe('a delivery', () => {
     expect(held()).toEqual([expected, 0]);
   });
 
+  it('that came after the count of its day is added unasked', async () => {
+    const snapshot = await loadSnapshot(manager);
+    const counted = new Map([[productId, 24]]);
+    await postCount(manager, snapshot, { placeId: floorId, counted, countedBy: '', postedBy: '' });
+    await sync();
+    const askIfCounted = vi.fn(async () => true);
+    await receive({ ...late, lines: [delivered(boxId, 1, floorId)], askIfCounted });
+    expect(askIfCounted).not.toHaveBeenCalled();
+    expect(held()).toEqual([36, 0]);
+  });
+
   it('of which a part was counted adds the rest, and asks once though the answer to that is lost', async () => {
     await count(WAREHOUSE_ID, 15, 0);
     const askIfCounted = vi.fn(async () => {
