@@ -16,3 +16,10 @@ it('leaves a “1” that was typed over a “1” where it is, for the next dig
   vi.runAllTimers();
   expect(selected()).toEqual([1, 1]);
 });
+
+it('keeps a passcode from the browser’s password manager, and no password', () => {
+  const wordFor = (autoComplete: 'off' | 'current-password') =>
+    render(<TextInput secureTextEntry autoComplete={autoComplete} />).container.querySelector('input')?.autocomplete;
+  expect(wordFor('off')).toBe('one-time-code');
+  expect(wordFor('current-password')).toBe('current-password');
+});

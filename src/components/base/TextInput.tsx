@@ -5,9 +5,12 @@ export type TextInput = Input;
 
 /** React Native's own. Its `selectTextOnFocus` waits for a timer in a browser, and would take the first digit with it. */
 export function TextInput({ selectTextOnFocus, onFocus, ...input }: TextInputProps & { ref?: Ref<TextInput> }) {
+  // A browser doesn't heed "off" in a hidden field: it offers to save a passcode, and types it in for whoever comes next.
+  const isSecret = input.secureTextEntry && input.autoComplete === 'off';
   return (
     <Input
       {...input}
+      autoComplete={isSecret ? 'one-time-code' : input.autoComplete}
       onFocus={(event) => {
         onFocus?.(event);
         const field: unknown = event.target;

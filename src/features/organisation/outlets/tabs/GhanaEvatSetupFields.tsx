@@ -100,6 +100,7 @@ export function GhanaEvatSetupFields({ form, change, storeId, canUpdate, ...test
           <Field
             label="Security key"
             secureTextEntry
+            autoComplete="off"
             autoCapitalize="none"
             autoCorrect={false}
             editable={editable}
