@@ -9,7 +9,7 @@ import { formatCount } from '@/lib/text/count';
 import { type BadgeTone, resolveBadgeColors } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { Foot, useHasColumns } from './parts';
+import { Foot, useHasColumns, WordsAround } from './parts';
 import { ReviewHeading, ReviewRow } from './ReviewRow';
 
 interface ReviewListProps {
@@ -79,7 +79,7 @@ export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges 
         : 'Nothing to save';
   return (
     <>
-      <View style={styles.head}>
+      <WordsAround style={styles.head}>
         {list.banner}
         <View style={styles.pills}>
           {pills.map(([label, value, tone]) => (
@@ -117,7 +117,7 @@ export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges 
             }}
           />
         </View>
-      </View>
+      </WordsAround>
       <LongList
         rows={shown}
         keyOf={({ row }) => row.key}

@@ -1,5 +1,5 @@
 import { createContext, use, useState } from 'react';
-import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native';
+import { type StyleProp, StyleSheet, type TextStyle, View, type ViewProps } from 'react-native';
 import { TextInput } from '@/components/base/TextInput';
 import { Button, type ButtonProps } from '@/components/kit/Button';
 import { RowText } from '@/components/kit/LongList';
@@ -8,6 +8,7 @@ import { Hint, Label } from '@/components/kit/Words';
 import { moneyWithSign } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents } from '@/lib/pricing/session/money-cells';
+import { useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { fieldColors, focusHalo, OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
@@ -64,6 +65,9 @@ export const TypedColumnName = ({ label }: { label: string }) => (
   <ColumnName label={`${label} (${usePriceSign()})`} style={[unitRow.cell, styles.right]} />
 );
 
+/** Words around a list of prices. Beside a keyboard they would leave no room for the price that is typed. */
+export const WordsAround = (view: ViewProps) => (useIsKeyboardOpen() ? null : <View {...view} />);
+
 interface FootProps {
   title: string;
   hint?: string;
@@ -77,10 +81,10 @@ export function Foot({ title, hint, back, next }: FootProps) {
   const share = isMobile && styles.share;
   return (
     <View style={isMobile ? styles.stacked : styles.foot}>
-      <View style={isMobile ? null : styles.words}>
+      <WordsAround style={isMobile ? null : styles.words}>
         <Label>{title}</Label>
         {hint ? <Hint>{hint}</Hint> : null}
-      </View>
+      </WordsAround>
       <View style={styles.buttons}>
         <Button variant="secondary" {...back} style={share} />
         <Button {...next} style={share} />
@@ -140,7 +144,7 @@ export function MoneyCell({ label, value, placeholder, look, disabled, onChange,
 }
 
 const styles = StyleSheet.create({
-  foot: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingBottom: 12 },
+  foot: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 12, paddingBottom: 12 },
   stacked: { gap: 8, paddingBottom: 12 },
   words: { flex: 1, minWidth: 0 },
   buttons: { flexDirection: 'row', gap: 12 },
