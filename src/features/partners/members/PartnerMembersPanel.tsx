@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { FlatList, Platform, StyleSheet, View } from 'react-native';
 import { CrmQueueRow, CrmSurfaceRow } from '@/components/crm';
 import { Loaded, useLocalData, useServerData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
@@ -62,7 +62,8 @@ export function PartnerMembersPanel(props: PartnerMembersPanelProps) {
       data={members}
       keyExtractor={({ id }) => id}
       keyboardShouldPersistTaps="handled"
-      keyboardDismissMode="on-drag"
+      // A browser counts every scroll as a drag, also the one that brings the search into view.
+      keyboardDismissMode={Platform.select({ web: 'none', default: 'on-drag' })}
       style={styles.list}
       contentContainerStyle={{ paddingBottom }}
       ListHeaderComponent={
