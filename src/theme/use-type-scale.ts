@@ -30,5 +30,13 @@ export function useUiDensity(previewPreset?: string): UiDensity {
   return resolveUiDensity(previewPreset || storedPreset);
 }
 
+const LARGE_LETTERS = 1.25;
+
+/** Whether names and totals need the line to themselves: for these the phone's own letters count too. */
+export function useHasLargeLetters(): boolean {
+  const { fontScale } = useWindowDimensions();
+  return useUiDensity().stackTitleAndPrice || fontScale >= LARGE_LETTERS;
+}
+
 /** Large text counts for what is typed too, as far as a phone number still fits beside its dial code. */
 export const useFieldFontSize = (): number => Math.min(Math.max(useTypeScale().md, FONT_SIZE.md), FONT_SIZE.lg);

@@ -4,7 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { RowText, type TextTone } from '@/components/kit/LongList';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { useUiDensity } from '@/theme/use-type-scale';
+import { useHasLargeLetters } from '@/theme/use-type-scale';
 
 export interface ListRowProps {
   leading?: ReactNode;
@@ -27,7 +27,7 @@ export interface ListRowProps {
 export function ListRow({ title, details, figure, note, selected, checked, onPress, ...row }: ListRowProps) {
   const colors = useThemeColor();
   // Large text beside a quantity would leave the names of two products alike.
-  const isStacked = useUiDensity().stackTitleAndPrice;
+  const isStacked = useHasLargeLetters();
   const alignment = isStacked ? null : styles.right;
   const figures = (
     <View style={isStacked ? styles.under : styles.figures}>

@@ -17,7 +17,7 @@ import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { useUiDensity } from '@/theme/use-type-scale';
+import { useHasLargeLetters } from '@/theme/use-type-scale';
 import { ClearCartButton } from './ClearCartButton';
 
 /** Above the keyboard: two products that were found, and the bar. */
@@ -38,7 +38,7 @@ export function StoreFloatingCartBar({ currencyCode }: { currencyCode: string })
     return () => navigation.setOptions({ tabBarStyle: undefined });
   }, [isShown, navigation]);
   // In large letters the amount needs the room.
-  const isLarge = useUiDensity().stackTitleAndPrice;
+  const isLarge = useHasLargeLetters();
   const { height } = useWindowDimensions();
   const keyboard = useKeyboardCover();
   const isTyping = useIsKeyboardOpen() || keyboard > 0;
