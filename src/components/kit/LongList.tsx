@@ -2,7 +2,7 @@ import type { ReactElement, ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText, type AppTextProps } from '@/components/base/Text';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { useListEnd } from '@/components/navigation/tab-bar-clearance';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
@@ -33,17 +33,14 @@ interface LongListProps<Row> {
 /** A bordered surface as high as its rows, at most as the room left. Only the rows in view are drawn. */
 export function LongList<Row>({ rows, rowsKey, keyOf, renderRow, heading, bare, ...list }: LongListProps<Row>) {
   const colors = useThemeColor();
-  const clearance = useTabBarSafePadding(bare ? 0 : 12);
+  const end = useListEnd({ bare });
   return (
     <View
       testID="long-list"
       style={
         bare
           ? styles.bare
-          : [
-              styles.surface,
-              { marginBottom: clearance, backgroundColor: colors.surface, borderColor: colors.surfaceBorder },
-            ]
+          : [styles.surface, end.card, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]
       }
     >
       {heading}
@@ -61,7 +58,7 @@ export function LongList<Row>({ rows, rowsKey, keyOf, renderRow, heading, bare, 
         onRefresh={list.onRefresh}
         initialNumToRender={14}
         windowSize={2}
-        contentContainerStyle={bare && { paddingBottom: clearance }}
+        contentContainerStyle={end.rows}
         tabIndex={0}
         style={bare ? null : styles.ending}
       />

@@ -7,7 +7,7 @@ import { FLOATING_TAB_BAR_CLEARANCE, floatingTabBarClearancePx } from '@/lib/nav
 import { useFullHeight, useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { isInDialog, watchModals } from '@/platform/screen/open-modals';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
-import { useResponsive } from '@/theme/responsive';
+import { useIsLowWindow, useResponsive } from '@/theme/responsive';
 import { bottomSafePadding } from '@/theme/safe-area';
 
 export {
@@ -67,4 +67,24 @@ export function useTabBarSafePadding(extra = 0, { includeTabBar = true } = {}): 
   const clearance = useFloatingTabBarClearance();
   if (use(ClearOfTabBarContext) === use(LayerContext)) return 0;
   return tabBarSafePadding(bottom, includeTabBar ? clearance : 0, extra);
+}
+
+/**
+ * A low window has no room for rows between a page's head and the tab bar: figures and filters scroll along, and the rows
+ * pass behind the bar.
+ */
+export function useIsLowOverTabBar(): boolean {
+  const isLow = useIsLowWindow();
+  const hasBar = useShowsFloatingTabBar();
+  return isLow && hasBar;
+}
+
+/** A list's card ends above the tab bar; where that leaves no room, and without a card, the last row does. */
+export function useListEnd({ bare = false } = {}) {
+  const endsAboveBar = !useIsLowOverTabBar() && !bare;
+  const marginBottom = useTabBarSafePadding(12);
+  const paddingBottom = useTabBarSafePadding();
+  return endsAboveBar
+    ? { card: { marginBottom }, rows: null }
+    : { card: { marginBottom: 12 }, rows: { paddingBottom } };
 }

@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from 'react';
+import { createContext, type ReactNode, type Ref, use } from 'react';
 import {
   ActivityIndicator,
   RefreshControl,
@@ -11,6 +11,7 @@ import {
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
 import { useIsInMenu } from '@/components/navigation/frame-menu';
+import { useIsLowOverTabBar } from '@/components/navigation/tab-bar-clearance';
 import { useIsLowWindow, useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -53,6 +54,8 @@ export interface ReportScreenLayoutProps extends TitleProps, SearchProps {
   onRefresh?: () => void;
   /** False for screens whose list scrolls itself. */
   scrollable?: boolean;
+  /** Its list begins with a `HeadInList`. */
+  hasHeadInList?: boolean;
   scrollRef?: Ref<ScrollView>;
   bodyStyle?: StyleProp<ViewStyle>;
   /** The body is no wider. Words and controls read badly across a whole window; tables and lists take all of it. */
@@ -61,6 +64,11 @@ export interface ReportScreenLayoutProps extends TitleProps, SearchProps {
   chromeBlockGap?: number;
   children?: ReactNode;
 }
+
+const HeadContext = createContext<ReactNode>(null);
+
+/** On a low window, what else stands between the search and the rows and would leave them no room. */
+export const HeadInList = () => use(HeadContext);
 
 /** The frame of report and list screens: what the page is, what one can do with it, and its body. */
 export function ReportScreenLayout({
@@ -76,6 +84,7 @@ export function ReportScreenLayout({
   refreshing = false,
   onRefresh,
   scrollable = true,
+  hasHeadInList = false,
   scrollRef,
   bodyStyle,
   columnWidth,
@@ -107,6 +116,14 @@ export function ReportScreenLayout({
   // With large text or on a low window, a head that stays would leave the body a slit.
   const isTight = useUiDensity().stackTitleAndPrice || isLow;
   const summaryScrolls = isTight && scrollable && !loading;
+  const headScrolls = useIsLowOverTabBar() && hasHeadInList;
+  const head = (
+    <>
+      {headerExtension ? <View style={side}>{headerExtension}</View> : null}
+      {collapsiblePanel ? <View style={side}>{collapsiblePanel}</View> : null}
+      {summaryScrolls ? null : summary}
+    </>
+  );
   return (
     <AppSafeAreaView edges={EDGES} style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>
       <View
@@ -120,9 +137,7 @@ export function ReportScreenLayout({
             <SearchRow {...header} />
           </View>
         ) : null}
-        {headerExtension ? <View style={side}>{headerExtension}</View> : null}
-        {collapsiblePanel ? <View style={side}>{collapsiblePanel}</View> : null}
-        {summaryScrolls ? null : summary}
+        {headScrolls ? null : head}
       </View>
       {loading ? (
         <View role="status" aria-label={loadingLabel} style={styles.loading}>
@@ -141,7 +156,11 @@ export function ReportScreenLayout({
           <View style={[side, styles.scrollBody, column, bodyStyle]}>{children}</View>
         </ScrollView>
       ) : (
-        <View style={[styles.fill, side, column, bodyStyle]}>{children}</View>
+        <View style={[styles.fill, side, column, bodyStyle]}>
+          <HeadContext value={headScrolls ? <View style={styles.scrolledHead}>{head}</View> : null}>
+            {children}
+          </HeadContext>
+        </View>
       )}
     </AppSafeAreaView>
   );
@@ -149,19 +168,22 @@ export function ReportScreenLayout({
 
 function SearchRow({ searchQuery = '', onSearchChange, searchAccessory, ...search }: SearchProps) {
   const { isMobile } = useResponsive();
+  const isLow = useIsLowWindow();
   if (!onSearchChange) return null;
   const isBeside = (search.searchAccessoryPlacement ?? (isMobile ? 'below' : 'beside')) === 'beside';
+  // A phone on its side has no height to spare, and mostly the width for both.
+  const wraps = isLow && !search.searchAccessoryPlacement && !isBeside;
   return (
-    <View style={isBeside ? styles.searchBeside : styles.searchAbove}>
+    <View style={isBeside ? styles.searchBeside : wraps ? styles.searchWrapping : styles.searchAbove}>
       <SearchField
         value={searchQuery}
         onChangeText={onSearchChange}
         placeholder={search.searchPlaceholder}
         appearance={search.searchAppearance}
-        style={isBeside && styles.fill}
+        style={isBeside ? styles.fill : wraps && styles.searchAlone}
       />
       {/* In a box of its own it stands level with the field, however it aligns itself. */}
-      {searchAccessory ? <View>{searchAccessory}</View> : null}
+      {searchAccessory ? <View style={wraps && styles.accessory}>{searchAccessory}</View> : null}
     </View>
   );
 }
@@ -171,6 +193,10 @@ const styles = StyleSheet.create({
   chrome: { flexShrink: 0 },
   searchBeside: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   searchAbove: { gap: 8 },
+  searchWrapping: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  searchAlone: { flexGrow: 1, flexBasis: 280 },
+  accessory: { maxWidth: '100%' },
+  scrolledHead: { gap: 12, paddingVertical: 12 },
   stats: { flexDirection: 'row', flexGrow: 1, gap: 8 },
   stat: { flexGrow: 1, flexBasis: 0 },
   sync: { fontSize: FONT_SIZE.sm, fontWeight: '400' },

@@ -8,7 +8,7 @@ export {
   pageHeaderOverflowBadgeCount,
   shouldCollapsePageHeaderActions,
 } from './page-header-actions';
-export { ReportScreenLayout, type ReportScreenLayoutProps } from './ReportScreenLayout';
+export { HeadInList, ReportScreenLayout, type ReportScreenLayoutProps } from './ReportScreenLayout';
 export { makeReportScreenStyles, useReportScreenStyles } from './report-styles';
 export { SearchField } from './SearchField';
 export { SlimMetricsRibbon } from './SlimMetricsRibbon';

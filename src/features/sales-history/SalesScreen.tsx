@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { documentPrintMenuItem } from '@/components/documents/export-menu';
 import { KIT_WIDE_BREAKPOINT, StatusBadge } from '@/components/kit';
+import { useIsLowOverTabBar } from '@/components/navigation/tab-bar-clearance';
 import { useScan } from '@/components/shortcuts';
 import { formatStoreDateTime, formatStoreTime } from '@/lib/dates/store-instant';
 import { buildHistoryCsv, cancelledNote, type HistoryColumnKey } from '@/lib/orders/report/csv';
@@ -121,7 +122,8 @@ export function SalesScreen() {
     <SalesMoney rows={report.rows} accounts={accounts} money={gate.money} view={moneyView} onView={setMoneyView} />
   ) : null;
   // With large text the figures fill a phone: above the list they would leave it no room.
-  const isTall = useUiDensity().stackTitleAndPrice;
+  const hasLargeText = useUiDensity().stackTitleAndPrice;
+  const isTall = useIsLowOverTabBar() || hasLargeText;
   const csv = {
     rowCount: rows.length,
     build: () => buildHistoryCsv(rows, choice.keys, true, timezone),

@@ -9,6 +9,7 @@ import { useLocalData, useServerData } from '@/components/data';
 import { Banner, Button, EmptyState, FilterBar, FilterChip, FiltersChip } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { safeGoBack } from '@/components/navigation/safe-back';
+import { useIsLowOverTabBar } from '@/components/navigation/tab-bar-clearance';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import type { ProductContext } from '@/lib/catalog/product-context';
@@ -32,7 +33,13 @@ import { useStoreProducts } from './use-store-products';
 
 const BULK_UPLOAD_HREF = '/merchant/bulk';
 const LISTINGS_HREF = '/merchant/catalog-listings';
-const HEAD = { title: 'Products', subtitle: 'Store catalog', onBack: () => safeGoBack(), scrollable: false };
+const HEAD = {
+  title: 'Products',
+  subtitle: 'Store catalog',
+  onBack: () => safeGoBack(),
+  scrollable: false,
+  hasHeadInList: true,
+};
 
 export function StoreProductsScreen() {
   const context = useProductContext();
@@ -50,6 +57,7 @@ export function StoreProductsScreen() {
 function Products({ context }: { context: Extract<ProductContext, { kind: 'store' }> }) {
   const { can, gateRole } = usePermission();
   const screenExists = useScreenExists();
+  const isLow = useIsLowOverTabBar();
   const list = useStoreProducts(context.storeId);
   const { rows, total, stockFilter, setStockFilter, activityFilter, kpiCounts } = list;
   const [filtersOpen, setFiltersOpen] = useState(false);
@@ -144,6 +152,14 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
       />
     </View>
   );
+  const catalog = (
+    <View style={layout.row}>
+      <View style={layout.fill}>
+        <OutletCatalogHeader storeId={context.storeId} />
+      </View>
+      <Hint>{total === undefined ? ' ' : formatStoreProductsMetaTitle(total, false)}</Hint>
+    </View>
+  );
   return (
     <ReportScreenLayout
       {...HEAD}
@@ -157,6 +173,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
         </FilterBar>
       }
       headerExtension={chips}
+      banner={isLow ? catalog : null}
       collapsiblePanel={filtersOpen || isFiltered ? filters : null}
       chromeBlockGap={8}
       loading={!rows && !list.hasFailed}
@@ -176,12 +193,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
               onDismiss={() => setIsBannerClosed(true)}
             />
           ) : null}
-          <View style={layout.row}>
-            <View style={layout.fill}>
-              <OutletCatalogHeader storeId={context.storeId} />
-            </View>
-            <Hint>{total === undefined ? ' ' : formatStoreProductsMetaTitle(total, false)}</Hint>
-          </View>
+          {isLow ? null : catalog}
           <StoreProductsTable
             rowsKey={list.rowsKey}
             rows={rows}

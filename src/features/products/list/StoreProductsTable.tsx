@@ -8,8 +8,9 @@ import { useExpandedProduct } from '@/components/catalog/use-expanded-product';
 import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
 import { ControlRow } from '@/components/kit/ControlRow';
 import { SearchedList } from '@/components/kit/SearchedList';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { useIsLowOverTabBar, useListEnd } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { HeadInList } from '@/components/report';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { productDetailHref } from '@/lib/catalog/product-routes';
 import type { StoreProductRow } from '@/lib/catalog/store-product-row';
@@ -32,15 +33,17 @@ interface StoreProductsTableProps {
 export function StoreProductsTable({ rows, rowsKey, productContext, onEndReached, empty }: StoreProductsTableProps) {
   const colors = useThemeColor();
   const compact = shouldUseProductsListCards(useResponsive().width);
-  const marginBottom = useTabBarSafePadding(12);
+  const end = useListEnd();
   const { expandedId, toggle } = useExpandedProduct(rows.map(({ id }) => id));
   const [priced, setPriced] = useState<StoreProductRow | null>(null);
+  const isLow = useIsLowOverTabBar();
+  const heading = compact ? null : <ProductTableHead />;
   return (
     <View
       testID="long-list"
-      style={[styles.frame, { marginBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
+      style={[styles.frame, end.card, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
     >
-      {compact ? null : <ProductTableHead />}
+      {isLow ? null : heading}
       <SearchedList
         rows={rows}
         search={rowsKey}
@@ -49,6 +52,13 @@ export function StoreProductsTable({ rows, rowsKey, productContext, onEndReached
         windowSize={5}
         onEndReached={onEndReached}
         onEndReachedThreshold={0.5}
+        contentContainerStyle={end.rows}
+        ListHeaderComponent={
+          <>
+            <HeadInList />
+            {isLow ? heading : null}
+          </>
+        }
         empty={empty}
         renderRow={(row) => (
           <ProductRow

@@ -2,7 +2,8 @@ import { createContext, type ReactElement, type ReactNode, use } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { EmptyState } from '@/components/kit';
 import { type FittingColumn, useFittingColumns } from '@/components/kit/fit-columns';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { useIsLowOverTabBar, useListEnd } from '@/components/navigation/tab-bar-clearance';
+import { HeadInList } from '@/components/report';
 import type { ListColumn } from '@/lib/orders/report/sales-list';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
@@ -56,29 +57,31 @@ export function ReportList<Entry>({
   bare,
 }: ReportListProps<Entry>) {
   const colors = useThemeColor();
-  const clearance = useTabBarSafePadding(bare ? 0 : 12);
+  const end = useListEnd({ bare });
+  const headingScrolls = useIsLowOverTabBar() && Boolean(head);
   const { shown, left, onLayout } = useFittingColumns(columns ?? NO_COLUMNS, { gap: GAP, around: 2 * SIDE });
   const rule = { borderColor: colors.surfaceBorder };
   const isToday = report.period === 'today';
   const isEmptyDay = isToday && (report.searched !== '' || isNothingThere(report));
   // A phone has no room for the copy below it.
   const emptyTitle = report.filterCount > 0 ? 'Nothing for these filters' : 'Nothing to show';
+  const heading = columns ? (
+    <View style={[styles.cells, styles.head, rule]}>
+      {shown.map((column) => (
+        <Cell key={column.header} column={column}>
+          <Words as="label" numberOfLines={1}>
+            {column.header}
+          </Words>
+        </Cell>
+      ))}
+    </View>
+  ) : null;
   return (
     <View
       onLayout={onLayout}
-      style={bare ? styles.bare : [styles.card, rule, { marginBottom: clearance, backgroundColor: colors.surface }]}
+      style={bare ? styles.bare : [styles.card, rule, end.card, { backgroundColor: colors.surface }]}
     >
-      {columns ? (
-        <View style={[styles.cells, styles.head, rule]}>
-          {shown.map((column) => (
-            <Cell key={column.header} column={column}>
-              <Words as="label" numberOfLines={1}>
-                {column.header}
-              </Words>
-            </Cell>
-          ))}
-        </View>
-      ) : null}
+      {headingScrolls ? null : heading}
       <LeftOutContext value={new Set(left.map(({ header }) => header))}>
         <FlatList
           // Rows that can't be pressed take no focus, and the keys have to scroll them all the same.
@@ -92,11 +95,13 @@ export function ReportList<Entry>({
           keyboardShouldPersistTaps="handled"
           refreshing={false}
           onRefresh={report.snapshot.retry}
-          contentContainerStyle={bare && { paddingBottom: clearance }}
+          contentContainerStyle={end.rows}
           style={bare ? null : styles.ending}
           ListHeaderComponent={
             <>
+              <HeadInList />
               {head ? <View style={styles.top}>{head}</View> : null}
+              {headingScrolls ? heading : null}
               {first}
             </>
           }

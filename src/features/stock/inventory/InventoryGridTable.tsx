@@ -5,6 +5,7 @@ import { ProductListThumb } from '@/components/catalog/ProductListThumb';
 import { Button, StatusBadge } from '@/components/kit';
 import { LongList, LongTable, type LongTableColumn, RowText } from '@/components/kit/LongList';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { HeadInList } from '@/components/report';
 import type { InventoryColumnKey, InventoryGridColumn } from '@/lib/stock/grid/columns';
 import { formatStockStatusLabel } from '@/lib/stock/grid/row';
 import { useResponsive } from '@/theme/responsive';
@@ -74,7 +75,7 @@ export function InventoryGridTable({ columns, checkedIds, onRowPress, action, ..
     const renderRow = (row: LabelledRow) => (
       <PhoneRow row={row} isChecked={checkedIds?.has(row.id)} onPress={onRowPress} />
     );
-    return <LongList {...list} keyOf={keyOf} renderRow={renderRow} />;
+    return <LongList {...list} header={<HeadInList />} keyOf={keyOf} renderRow={renderRow} />;
   }
 
   const drawn = columns.map(
@@ -90,6 +91,7 @@ export function InventoryGridTable({ columns, checkedIds, onRowPress, action, ..
   return (
     <LongTable
       {...list}
+      header={<HeadInList />}
       keyOf={keyOf}
       columns={drawn}
       onRowPress={onRowPress}

@@ -99,6 +99,7 @@ function Inventory() {
       statCards={inventoryStatCards({ stats, stockFilter, filter, canViewCosts }, colors, money)}
       compactStats
       scrollable={false}
+      hasHeadInList={rows !== undefined}
     >
       <InventoryNotices grid={grid} />
       {forLabels ? <PriceLabelBar chosen={forLabels} onDone={() => setForLabels(null)} /> : null}

@@ -1,0 +1,72 @@
+import type { Locator } from '@playwright/test';
+import { OWNER } from '../server/demo/people';
+import { expect, openAddress, PHONE, test } from './fixtures';
+import { button } from './selling';
+
+test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: PHONE });
+
+/** Neither a page's head nor the tab bar lies over any of it. */
+const isReadable = (row: Locator) =>
+  row.evaluate((element) => {
+    const { left, width, top, bottom } = element.getBoundingClientRect();
+    const at = (y: number) => document.elementFromPoint(left + width / 2, y);
+    return [top + 4, bottom - 4].every((y) => element.contains(at(y)));
+  });
+
+for (const [device, width, height] of [
+  ['a phone on its side', 740, 360],
+  ['a small tablet', 962, 432],
+] as const) {
+  test(`on ${device} the last row of sales, products and stock can be read`, async ({ till }) => {
+    await till.setViewportSize({ width, height });
+    for (const [path, search, name] of [
+      ['/sales', '', /, \d\d:\d\d, /],
+      ['/products', 'aburi', /^Aburi/],
+      ['/inventory', 'aburi', /^Aburi/],
+    ] as const) {
+      await openAddress(till, path);
+      await till.getByRole('searchbox').fill(search);
+      const rows = till.getByRole('button', { name });
+      await expect(rows.nth(1)).toBeVisible();
+      await till.mouse.move(width / 2, height - 110);
+      await expect
+        .poll(async () => {
+          await till.mouse.wheel(0, 400);
+          return isReadable(rows.last());
+        })
+        .toBe(true);
+    }
+  });
+}
+
+test.describe('beside a phone’s keyboard', () => {
+  test.use({ hasTouch: true, isMobile: true });
+
+  test('a corrected price stays in sight while it is typed', async ({ till, server }) => {
+    const ids = server.store.all('products').filter(({ name }) => /^Aburi/.test(String(name)));
+    await openAddress(till, `/merchant/price-update?product_ids=${ids.map(({ id }) => id)}`);
+    await till.getByLabel('Percentage', { exact: true }).fill('10');
+    await button(till, 'Preview').tap();
+    const price = till.getByLabel(/^New price for/).first();
+    await price.tap();
+    await till.setViewportSize({ width: PHONE.width, height: 320 });
+    await price.scrollIntoViewIfNeeded();
+    await expect.poll(() => isReadable(price)).toBe(true);
+  });
+
+  test('a partner’s member is searched for while the list moves', async ({ till }) => {
+    await openAddress(till, '/partners');
+    await till.getByRole('button', { name: /^Korle Hall Students/ }).tap();
+    await till.getByRole('tab', { name: /^Members/ }).tap();
+    const search = till.getByRole('searchbox', { name: 'Search customers' });
+    await search.tap();
+    await till.setViewportSize({ width: PHONE.width, height: 400 });
+    // As the browser does it, to bring the field into view.
+    await search.evaluate(async (field) => {
+      const scrolled = new Promise((resolve) => addEventListener('scroll', resolve, { capture: true, once: true }));
+      field.scrollIntoView({ block: 'start' });
+      await scrolled;
+    });
+    await expect(search).toBeFocused();
+  });
+});
