@@ -54,6 +54,19 @@ test.describe('beside a phone’s keyboard', () => {
     await expect.poll(() => isReadable(price)).toBe(true);
   });
 
+  test('a filter that is pressed while somebody types opens, and stays open as the keyboard goes', async ({ till }) => {
+    await openAddress(till, '/products');
+    await till.getByRole('button', { name: /^Filters/ }).tap();
+    await till.getByRole('searchbox').tap();
+    await till.setViewportSize({ width: PHONE.width, height: 400 });
+    await till.getByRole('button', { name: /^Stock: / }).tap();
+    const entry = till.getByRole('menuitem', { name: 'Out of stock' });
+    await expect(entry).toBeVisible();
+    await till.setViewportSize(PHONE);
+    await entry.tap();
+    await expect(till.getByRole('button', { name: 'Stock: Out of stock' })).toBeVisible();
+  });
+
   test('a partner’s member is searched for while the list moves', async ({ till }) => {
     await openAddress(till, '/partners');
     await till.getByRole('button', { name: /^Korle Hall Students/ }).tap();

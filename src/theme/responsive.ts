@@ -1,4 +1,5 @@
 import { useWindowDimensions } from 'react-native';
+import { useFullHeight } from '@/platform/screen/keyboard-cover';
 import { FONT_SIZE } from './type-scale';
 
 export type DeviceType = 'mobile' | 'tablet' | 'desktop';
@@ -57,6 +58,9 @@ export function useMaxContentWidth(): number {
 
 /** A phone on its side, a page that is much enlarged, an open keyboard: what stays in view leaves the rest a slit. */
 export const useIsLowWindow = (): boolean => useWindowDimensions().height < 500;
+
+/** A keyboard changes nothing: what moved as it comes or goes would close the menu that was just opened in it. */
+export const useIsLowWithoutKeyboard = (): boolean => useFullHeight() < 500;
 
 /** A laptop's, say: what stands beside or below a list takes its room. */
 export const useIsShortWindow = (): boolean => useWindowDimensions().height < 900;

@@ -7,7 +7,7 @@ import { FLOATING_TAB_BAR_CLEARANCE, floatingTabBarClearancePx } from '@/lib/nav
 import { useFullHeight, useIsKeyboardOpen } from '@/platform/screen/keyboard-cover';
 import { isInDialog, watchModals } from '@/platform/screen/open-modals';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
-import { useIsLowWindow, useResponsive } from '@/theme/responsive';
+import { useIsLowWithoutKeyboard, useResponsive } from '@/theme/responsive';
 import { bottomSafePadding } from '@/theme/safe-area';
 
 export {
@@ -74,7 +74,7 @@ export function useTabBarSafePadding(extra = 0, { includeTabBar = true } = {}): 
  * pass behind the bar.
  */
 export function useIsLowOverTabBar(): boolean {
-  const isLow = useIsLowWindow();
+  const isLow = useIsLowWithoutKeyboard();
   const hasBar = useShowsFloatingTabBar();
   return isLow && hasBar;
 }

@@ -168,7 +168,7 @@ export function ReportScreenLayout({
 
 function SearchRow({ searchQuery = '', onSearchChange, searchAccessory, ...search }: SearchProps) {
   const { isMobile } = useResponsive();
-  const isLow = useIsLowWindow();
+  const isLow = useIsLowOverTabBar();
   if (!onSearchChange) return null;
   const isBeside = (search.searchAccessoryPlacement ?? (isMobile ? 'below' : 'beside')) === 'beside';
   // A phone on its side has no height to spare, and mostly the width for both.

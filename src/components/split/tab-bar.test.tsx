@@ -13,6 +13,7 @@ const OWN = expect.stringContaining('16px');
 
 function setWindowHeight(height: number) {
   vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(height);
+  vi.spyOn(window, 'innerHeight', 'get').mockReturnValue(height);
   window.dispatchEvent(new Event('resize'));
 }
 

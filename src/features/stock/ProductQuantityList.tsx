@@ -1,6 +1,5 @@
 import { useWindowDimensions } from 'react-native';
 import { LongList, LongTable, type LongTableColumn, RowText } from '@/components/kit/LongList';
-import { HeadInList } from '@/components/report';
 import { ListRow, type ListRowProps } from './ListRow';
 
 const TABLE_FROM = 1000;
@@ -21,7 +20,6 @@ export function ProductQuantityList<Row>({ describe, columns, onRowPress, ...lis
     return (
       <LongList
         {...list}
-        header={<HeadInList />}
         renderRow={(row) => <ListRow {...describe(row)} onPress={onRowPress && (() => onRowPress(row))} />}
       />
     );
@@ -42,7 +40,6 @@ export function ProductQuantityList<Row>({ describe, columns, onRowPress, ...lis
   return (
     <LongTable
       {...list}
-      header={<HeadInList />}
       columns={[
         { label: 'Product', width: 240, render: product },
         ...columns,

@@ -9,7 +9,7 @@ import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { LongList } from '@/components/kit/LongList';
 import { Hint } from '@/components/kit/Words';
-import { HeadInList, ReportScreenLayout } from '@/components/report';
+import { ReportScreenLayout } from '@/components/report';
 import {
   canSeeEveryFieldStock,
   FIELD_STOCK_EMPTY_CATALOG_TITLE,
@@ -86,11 +86,9 @@ export function FieldStockScreen() {
         ) : null
       }
       scrollable={false}
-      hasHeadInList={choices.length > 1}
     >
       {stock ? (
         <LongList
-          header={<HeadInList />}
           rows={shown}
           keyOf={(line) => line.product_id}
           refreshing={own.isRefreshing}

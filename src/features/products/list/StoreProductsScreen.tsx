@@ -33,13 +33,7 @@ import { useStoreProducts } from './use-store-products';
 
 const BULK_UPLOAD_HREF = '/merchant/bulk';
 const LISTINGS_HREF = '/merchant/catalog-listings';
-const HEAD = {
-  title: 'Products',
-  subtitle: 'Store catalog',
-  onBack: () => safeGoBack(),
-  scrollable: false,
-  hasHeadInList: true,
-};
+const HEAD = { title: 'Products', subtitle: 'Store catalog', onBack: () => safeGoBack(), scrollable: false };
 
 export function StoreProductsScreen() {
   const context = useProductContext();
@@ -163,6 +157,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
   return (
     <ReportScreenLayout
       {...HEAD}
+      hasHeadInList={rows !== undefined}
       actions={actions}
       searchQuery={list.search}
       onSearchChange={list.setSearch}

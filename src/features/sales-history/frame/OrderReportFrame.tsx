@@ -87,7 +87,6 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, isWhole, 
       title={view.title}
       onBack={goBack}
       scrollable={false}
-      hasHeadInList={Boolean(cut)}
       bodyStyle={styles.body}
       searchQuery={report.search}
       onSearchChange={report.setSearch}

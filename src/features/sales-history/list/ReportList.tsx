@@ -3,7 +3,6 @@ import { FlatList, StyleSheet, View } from 'react-native';
 import { EmptyState } from '@/components/kit';
 import { type FittingColumn, useFittingColumns } from '@/components/kit/fit-columns';
 import { useIsLowOverTabBar, useListEnd } from '@/components/navigation/tab-bar-clearance';
-import { HeadInList } from '@/components/report';
 import type { ListColumn } from '@/lib/orders/report/sales-list';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
@@ -99,7 +98,6 @@ export function ReportList<Entry>({
           style={bare ? null : styles.ending}
           ListHeaderComponent={
             <>
-              <HeadInList />
               {head ? <View style={styles.top}>{head}</View> : null}
               {headingScrolls ? heading : null}
               {first}

@@ -70,7 +70,6 @@ function FloorAlerts() {
       searchPlaceholder={STOCK_ON_HAND_SEARCH_PLACEHOLDER}
       statCards={[card('out_of_stock'), card('low_stock')]}
       scrollable={false}
-      hasHeadInList={low.data?.some(isShown)}
     >
       <Loaded from={low} what="the low stock">
         {(rows) =>

@@ -102,7 +102,6 @@ function Place({ place }: { place: StockloomPlace }) {
       onSearchChange={setQuery}
       searchPlaceholder="Search product, SKU, or barcode"
       scrollable={false}
-      hasHeadInList={rows.length > 0}
     >
       {rows.length === 0 ? (
         <EmptyState

@@ -4,7 +4,6 @@ import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useLocalData } from '@/components/data';
 import { EmptyState, FilterChip } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { useIsLowOverTabBar } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
@@ -35,7 +34,6 @@ export function ReturnsLogScreen() {
 function ReturnsLog() {
   const { storeId } = useOutletMoney();
   const { can } = usePermission();
-  const isLow = useIsLowOverTabBar();
   const onBack = useSafeBackHandler(INVENTORY_ROUTE);
   const [isByProduct, setIsByProduct] = useState(false);
   const [product, setProduct] = useState<ProductReturnSummary | null>(null);
@@ -63,21 +61,6 @@ function ReturnsLog() {
       description="Goods taken back from a sale show here."
     />
   );
-  const views = (
-    <HorizontalCarouselScrollView contentContainerStyle={styles.chips}>
-      <FilterChip label="Log" selected={!isByProduct} onPress={() => setIsByProduct(false)} />
-      <FilterChip label="By product" selected={isByProduct} onPress={() => setIsByProduct(true)} />
-      {product && !isByProduct ? (
-        <FilterChip
-          selected
-          iconName="close"
-          label={product.productName}
-          accessibilityLabel={`Show all products, not only ${product.productName}`}
-          onPress={() => setProduct(null)}
-        />
-      ) : null}
-    </HorizontalCarouselScrollView>
-  );
   return (
     <ReportScreenLayout
       title={TITLE}
@@ -89,8 +72,21 @@ function ReturnsLog() {
       syncMessage={
         returns.data?.lineCount === MOST_RETURN_LINES ? 'Only the newest 2,000 returned lines are counted.' : null
       }
-      searchAccessory={isLow ? views : null}
-      headerExtension={isLow ? null : views}
+      headerExtension={
+        <HorizontalCarouselScrollView contentContainerStyle={styles.chips}>
+          <FilterChip label="Log" selected={!isByProduct} onPress={() => setIsByProduct(false)} />
+          <FilterChip label="By product" selected={isByProduct} onPress={() => setIsByProduct(true)} />
+          {product && !isByProduct ? (
+            <FilterChip
+              selected
+              iconName="close"
+              label={product.productName}
+              accessibilityLabel={`Show all products, not only ${product.productName}`}
+              onPress={() => setProduct(null)}
+            />
+          ) : null}
+        </HorizontalCarouselScrollView>
+      }
       scrollable={false}
     >
       <Loaded from={returns} what="the returns">
