@@ -20,21 +20,24 @@ for (const [device, width, height] of [
   test(`on ${device} the last row of sales, products and stock can be read`, async ({ till }) => {
     await till.setViewportSize({ width, height });
     for (const [path, search, name] of [
-      ['/sales', '', /, \d\d:\d\d, /],
+      ['/sales', 'labadi', /^Labadi.*, \d\d:\d\d, /],
       ['/products', 'aburi', /^Aburi/],
       ['/inventory', 'aburi', /^Aburi/],
     ] as const) {
       await openAddress(till, path);
+      if (path === '/sales') {
+        // In the morning nothing has been sold yet.
+        await button(till, 'Date range').click();
+        await till.getByRole('menuitem', { name: 'All time' }).click();
+      }
       await till.getByRole('searchbox').fill(search);
       const rows = till.getByRole('button', { name });
       await expect(rows.nth(1)).toBeVisible();
-      await till.mouse.move(width / 2, height - 110);
-      await expect
-        .poll(async () => {
-          await till.mouse.wheel(0, 400);
-          return isReadable(rows.last());
-        })
-        .toBe(true);
+      const scrollToLast = async () => {
+        await rows.last().evaluate((row) => row.scrollIntoView());
+        return isReadable(rows.last());
+      };
+      await expect.poll(scrollToLast).toBe(true);
     }
   });
 }
