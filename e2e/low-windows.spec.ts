@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { SALES_REP } from '../server/demo/people';
 import { TINY } from '../server/testing';
 import { expect, openAddress, stepsAreDone, test } from './fixtures';
-import { addToCart, button, nextCustomer, payBy } from './selling';
+import { addToCart, button, nextCustomer, payBy, receipt } from './selling';
 import { locked } from './sign-in';
 
 /** A small tablet in a stand, and a laptop whose browser enlarges the page. */
@@ -43,6 +43,7 @@ for (const viewport of [TABLET, LAPTOP]) {
       await addToCart(till, COCOA);
       if (viewport === TABLET) await tapInSight(button(till, 'Open cart'));
       await payBy(till, 'Exact cash');
+      await expect(button(receipt(till), /Next customer/)).toBeInViewport({ ratio: 1 });
       await nextCustomer(till);
 
       await till
@@ -52,7 +53,10 @@ for (const viewport of [TABLET, LAPTOP]) {
       await till.getByPlaceholder('Search name, phone or town').fill('sarpong');
       await till.getByRole('button', { name: /^Adwoa Sarpong/ }).tap();
       await tapInSight(button(till, 'Record payment'));
-      await expect(till.getByRole('dialog', { name: 'Record payment' })).toBeVisible();
+      const payment = till.getByRole('dialog', { name: 'Record payment' });
+      await expect(payment).toBeVisible();
+      // A keyboard that opened by itself would hide how the money is booked.
+      await expect(payment.getByLabel('Payment amount')).not.toBeFocused();
     });
   });
 }

@@ -36,6 +36,8 @@ import { VoidSaleButton } from './VoidSaleButton';
 
 const COLUMN_WIDTH = 440;
 const SLIDE = 24;
+/** In a lower window it would push the way to the next customer below the edge. */
+const LARGE_FIGURE_FROM_HEIGHT = 480;
 /** Side by side, both halves reach the top and keep clear of it themselves. */
 const WIDE_EDGES = ['left', 'right', 'bottom'] as const;
 
@@ -109,7 +111,8 @@ function useShownReceipt(transaction: ReceiptTransaction, isHistory: boolean) {
 function ReceiptScreen(props: ScreenProps) {
   const { transaction, onClose, isPrinting, onUndoSale, doneRef } = props;
   const colors = useThemeColor();
-  const isWide = !useResponsive().isMobile;
+  const { isMobile, height } = useResponsive();
+  const isWide = !isMobile;
   const slide = useSlideIn();
   const half = [styles.half, { paddingTop: useResolvedTopSafeInset() + 24 }];
   const isHistory = props.mode === 'history';
@@ -134,7 +137,7 @@ function ReceiptScreen(props: ScreenProps) {
     <SaleOutcomeCard
       title={saleOutcomeTitle(receipt.transaction)}
       outcome={describeSaleOutcome(receipt.transaction, receipt.store.currency_code)}
-      isWide={isWide}
+      isWide={isWide && height >= LARGE_FIGURE_FROM_HEIGHT}
     />
   );
   const paper = showsPaper ? (

@@ -4,6 +4,8 @@ import { FilterChip, TextField } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { formatMoneyInput, getCurrencySymbol } from '@/lib/money';
 import { TENDERS } from '@/lib/sales/tenders';
+import { bringsUpKeyboard } from '@/platform/screen/keyboard-on-screen';
+import { useIsLowWithoutKeyboard } from '@/theme/responsive';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { ChequeFields } from '../ChequeFields';
 import { useOutletMoney } from '../use-outlet-money';
@@ -20,6 +22,8 @@ interface CollectFieldsProps {
 export function CollectFields({ entry, disabled = false, onSubmit, children }: CollectFieldsProps) {
   const { values, tenders, banks, change } = entry;
   const { currencyCode } = useOutletMoney();
+  // Beside a small tablet's keyboard nobody would see how the money is booked.
+  const takesFocus = !(useIsLowWithoutKeyboard() && bringsUpKeyboard());
   return (
     <>
       {tenders.length > 1 ? (
@@ -43,7 +47,7 @@ export function CollectFields({ entry, disabled = false, onSubmit, children }: C
         <TextField
           label={`Amount (${getCurrencySymbol(currencyCode)})`}
           accessibilityLabel="Payment amount"
-          autoFocus
+          autoFocus={takesFocus}
           selectTextOnFocus
           inputMode="decimal"
           placeholder="0.00"
