@@ -39,13 +39,16 @@ function stockCountThatMissed(store: Store, moved: Moved): Row | undefined {
   return (reference?.type === 'consignment' && countThatFound(store, moved)) || count;
 }
 
+/** What a late sale took out is put back with this reason: the count itself had found no more. */
+export const COUNTED_BEFORE = 'Counted before it arrived';
+
 /** What nobody had entered came into the books with the first count that found more than they said. Later ones found it there. */
 function countThatFound(store: Store, { productId, locationId, queuedAt }: Moved): Row | undefined {
   const isCount = ({ reference_type, reason }: Row) =>
     reference_type === 'count' || /^physical_count\b/.test(String(reason));
   const counts = store
     .ofProduct('inventory_adjustments', productId)
-    .filter((row) => row.location_id === locationId && isCount(row))
+    .filter((row) => row.location_id === locationId && isCount(row) && row.reason !== COUNTED_BEFORE)
     .filter((row) => Date.parse(String(row.created_at)) > Date.parse(String(queuedAt)))
     .sort((a, b) => String(a.created_at).localeCompare(String(b.created_at)));
   const found = counts.find((row) => Number(row.quantity_change) > 0) ?? counts[0];

@@ -80,17 +80,21 @@ function earlierDay(store: Store, delivery: Row): string | undefined {
   return isEarlier ? storeLocalDayBounds(day, timezone).startIso : undefined;
 }
 
-/** Its products of which a count has found more since the day on which it came, each with that count: the stock may have these goods already. */
+/** Its products that were counted since the day on which it came, each with that count: the stock may have these goods already. */
 export function countedSinceItCame(store: Store, delivery: Row): Map<string, Row> {
   const came = earlierDay(store, delivery);
   if (!came || delivery.status === 'received') return new Map();
   const [storeId, locationId] = [String(delivery.store_id), String(delivery.destination_location_id)];
   const moved = { storeId, locationId, change: 0, at: came, queuedAt: came, reference: { type: 'consignment' } };
+  const wasCountedLater = (productId: string) => {
+    const last = new Date(String(store.get('stock_counts', `${locationId}:${productId}`)?.count_cutoff));
+    return businessDateInTimezone(last, zoneOfDelivery(store, delivery)) > String(delivery.expected_delivery_date);
+  };
   return new Map(
     [...goodsOf(delivery).keys()].flatMap((productId) => {
       const count = countThatMissed(store, { ...moved, productId });
-      // One that found no more than the books said was taken before the truck came, or beside it.
-      return count && count.found_more !== false ? [[productId, count]] : [];
+      // On the day itself, one that found no more was taken before the truck came. Later, as many may have been missing.
+      return count && (count.found_more !== false || wasCountedLater(productId)) ? [[productId, count]] : [];
     }),
   );
 }

@@ -3,7 +3,13 @@ import { isWarehouse } from '../../data/audience';
 import { notYours } from '../../data/row-checks';
 import type { Json, Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { countThatMissed, goodsCutoffOf, noteLateArrival, noteStockCount } from '../field/late-arrivals';
+import {
+  COUNTED_BEFORE,
+  countThatMissed,
+  goodsCutoffOf,
+  noteLateArrival,
+  noteStockCount,
+} from '../field/late-arrivals';
 
 export const FLOOR_CODE = 'floor';
 
@@ -93,7 +99,7 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
     const reference = count.is_correction ? undefined : { type: 'count', id: String(count.count_id ?? count.id) };
     // The difference that a shelf's count found is a correction too.
     const type = count.mode ? 'count' : 'correction';
-    const reason = count.is_correction ? 'Put right before it arrived' : 'Counted before it arrived';
+    const reason = count.is_correction ? 'Put right before it arrived' : COUNTED_BEFORE;
     const counted = { id: randomUUID(), type, reason, reference };
     // Later counts began with what this one had found, so they missed nothing of it.
     const queuedAt = count.mode ? goodsCutoffOf(count) : movement.queuedAt;

@@ -129,15 +129,18 @@ describe('a delivery', () => {
     expect(held()).toEqual([expected, 0]);
   });
 
-  it('that came after the count of its day is added unasked', async () => {
+  it.each([
+    ['after the count of its day is added unasked', late.receivedAt, 0, 36],
+    ['before a count that missed as much asks', new Date().toISOString(), 1, 24],
+  ])('that came %s', async (_, at, questions, expected) => {
     const snapshot = await loadSnapshot(manager);
-    const counted = new Map([[productId, 24]]);
-    await postCount(manager, snapshot, { placeId: floorId, counted, countedBy: '', postedBy: '' });
+    const [counted, books] = [new Map([[productId, 24]]), new Map([[productId, { systemQty: 24, at }]])];
+    await postCount(manager, snapshot, { placeId: floorId, counted, books, countedBy: '', postedBy: '' });
     await sync();
     const askIfCounted = vi.fn(async () => true);
     await receive({ ...late, lines: [delivered(boxId, 1, floorId)], askIfCounted });
-    expect(askIfCounted).not.toHaveBeenCalled();
-    expect(held()).toEqual([36, 0]);
+    expect(askIfCounted).toHaveBeenCalledTimes(questions);
+    expect(held()).toEqual([expected, 0]);
   });
 
   it('of which a part was counted adds the rest, and asks once though the answer to that is lost', async () => {
