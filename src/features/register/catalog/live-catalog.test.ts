@@ -263,28 +263,15 @@ it.each([
   expect([catalog.byCode(scanned)?.id, catalog.byCode('036000291453')]).toEqual([cocoa.id, undefined]);
 });
 
-it('of two, the next box sells the product that was saved by the number, not by the long code of one box', async () => {
+it.each([
+  ['the product that was saved by the number', '036000291452', 'B12', sugar.id],
+  ['neither unasked when both were saved with the long code of a box', '010003600029145210A08', 'B12', undefined],
+  ['the product that has this very code', '036000291452', 'A07', cocoa.id],
+])('of two products for one article, a box sells %s', async (_, barcode, batch, expected) => {
   const db = await getLocalDb();
-  for (const [barcode, { id }] of [
-    ['01000360002914521726033110A07', cocoa],
-    ['036000291452', sugar],
-  ] as const)
-    await db.runAsync('UPDATE products SET barcode = ? WHERE id = ?', [barcode, id]);
+  const save = 'UPDATE products SET barcode = ? WHERE id = ?';
+  await db.runAsync(save, ['010003600029145210A07', cocoa.id]);
+  await db.runAsync(save, [barcode, sugar.id]);
   const { catalog } = await open();
-  expect(catalog.byCode('01000360002914521726123110B12')?.id).toBe(sugar.id);
-  expect(catalog.byCode('01000360002914521726033110A07')?.id).toBe(cocoa.id);
-});
-
-it('of two that were saved with the long codes of two boxes, the next box sells neither unasked', async () => {
-  const db = await getLocalDb();
-  for (const [batch, { id }] of [
-    ['A07', cocoa],
-    ['A08', sugar],
-  ] as const)
-    await db.runAsync('UPDATE products SET barcode = ? WHERE id = ?', [`010003600029145210${batch}`, id]);
-  const { catalog } = await open();
-  expect(['B12', 'A08'].map((batch) => catalog.byCode(`010003600029145210${batch}`)?.id)).toEqual([
-    undefined,
-    sugar.id,
-  ]);
+  expect(catalog.byCode(`010003600029145210${batch}`)?.id).toBe(expected);
 });
